@@ -1,6 +1,6 @@
 /**
  * Opens the client on a private mail server, after installing and building what that takes. With
- * `--browser` it runs the service for browsers there instead.
+ * `--browser` it runs the service for browsers there instead, with `--gmail` the server plays Gmail.
  */
 import { parseArgs } from 'node:util';
 import { installNpmPackages } from './npm-packages.mjs';
@@ -8,7 +8,11 @@ import { dist, giveUp } from './project.mjs';
 import { installMissing, needs } from './system-packages.mjs';
 
 const { values } = parseArgs({
-  options: { messages: { type: 'string', default: '600' }, browser: { type: 'boolean' } },
+  options: {
+    messages: { type: 'string', default: '600' },
+    browser: { type: 'boolean' },
+    gmail: { type: 'boolean' },
+  },
 });
 const messages = Number(values.messages);
 if (!Number.isInteger(messages) || messages < 0) {
@@ -27,5 +31,5 @@ if (values.browser) {
   await openBrowserTrial({ program: dist, messages });
 } else {
   const { openTrial } = await import('../testing/trial/trial.ts');
-  await openTrial({ program: dist, messages });
+  await openTrial({ program: dist, messages, isGmail: values.gmail });
 }

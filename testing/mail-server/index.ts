@@ -5,6 +5,8 @@ import { defaultAccounts, type TestAccount } from './account';
 import { makeCertificate } from './certificate';
 import { Dovecot, freeAddress } from './dovecot';
 import { imapPort, imapTlsPort, sievePort, type ImapOptions } from './dovecot-config';
+import { Gmail } from './gmail/gmail';
+import type { GmailOptions } from './gmail/gmail-mailbox';
 import { Maildir, type StoredAs } from './maildir';
 import { Network, type Rewriting } from './network';
 import { PoorAnswers } from './poor-answers';
@@ -12,7 +14,16 @@ import { giveTo, serverUser } from './server-user';
 import { WithoutLabels } from './without-labels';
 import { SmtpService, type ReceivedMail, type SmtpOptions } from './smtp';
 
-export type { TestAccount, ImapOptions, Maildir, Network, ReceivedMail, SmtpOptions, StoredAs };
+export type {
+  Gmail,
+  TestAccount,
+  ImapOptions,
+  Maildir,
+  Network,
+  ReceivedMail,
+  SmtpOptions,
+  StoredAs,
+};
 export type { MessageFlag } from './maildir';
 export type { Refusal } from './smtp';
 
@@ -24,6 +35,8 @@ export interface MailServerOptions {
   readonly accounts?: readonly TestAccount[];
   readonly imap?: ImapOptions;
   readonly smtp?: SmtpOptions;
+  /** Plays Gmail in place of a server whose folders hold their own messages. Only `smtp` counts beside it. */
+  readonly gmail?: GmailOptions;
   /** Where the server puts a copy of what an account sends, as some do. Otherwise nowhere. */
   readonly sentCopiesIn?: string;
 }
@@ -38,6 +51,8 @@ export interface MailServer {
     readonly network: Network;
   };
   readonly smtp: SmtpService;
+  /** Where the mail lies when the server plays Gmail; it has no `mailbox` then. */
+  readonly gmail?: Gmail;
   /** File with the self-made certificate; clients that check certificates must be told to trust it. */
   readonly certificateFile: string;
   /** What was sent through the SMTP server. */
@@ -57,6 +72,7 @@ export interface MailServer {
 
 /** A real IMAP server, Debian's Dovecot, and an SMTP server that delivers into its mailboxes. */
 export async function startMailServer(options: MailServerOptions = {}): Promise<MailServer> {
+  if (options.gmail) return startGmail(options, options.gmail);
   const user = serverUser();
   const folder = await mkdtemp(join(tmpdir(), 'quenby-mail-'));
   const host = freeAddress();
@@ -151,4 +167,51 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
     await stop();
     throw error;
   }
+}
+
+async function startGmail(options: MailServerOptions, settings: GmailOptions): Promise<MailServer> {
+  const folder = await mkdtemp(join(tmpdir(), 'quenby-gmail-'));
+  const host = freeAddress();
+  const { certificate, key } = makeCertificate(folder, [host]);
+  const accounts = options.accounts ?? defaultAccounts;
+  const accountOf = (address: string) =>
+    accounts.find(({ email }) => email.toLowerCase() === address.toLowerCase());
+  const accepts = (user: string, password: string | null) => accountOf(user)?.password === password;
+  const gmail = new Gmail(settings, accepts);
+  const smtp = new SmtpService(host, {
+    certificate,
+    key,
+    accepts,
+    deliver({ user, to, message }) {
+      if (user) gmail.keepSent(user, message);
+      for (const recipient of to) {
+        if (accountOf(recipient)) gmail.mailbox(recipient).add(message, ['INBOX']);
+      }
+    },
+  });
+  const network = new Network();
+  await Promise.all([gmail.start(host), smtp.start(options.smtp ?? {})]);
+  const imap = await network.lead(() => ({ host, port: gmail.port }), { host });
+  const isMissing = () => {
+    throw new Error('The test mail server does not do that when it plays Gmail.');
+  };
+  return {
+    accounts,
+    imap: { host, port: imap.port, tlsPort: 0, network },
+    smtp,
+    gmail,
+    certificateFile: certificate,
+    received: smtp.received,
+    deliver: (email, message, into = 'INBOX', as) =>
+      void gmail.mailbox(email).add(Buffer.from(message), [into], as),
+    mailbox: isMissing,
+    receive: isMissing,
+    changePassword: isMissing,
+    restart: isMissing,
+    async stop() {
+      await imap.close();
+      await Promise.all([smtp.stop(), gmail.stop()]);
+      await rm(folder, { recursive: true, force: true });
+    },
+  };
 }

@@ -1,4 +1,6 @@
+import { imapUtf7 } from '../../app/src/utils/imap-utf7';
 import type { Maildir, MessageFlag } from '../mail-server';
+import type { GmailMailbox } from '../mail-server/gmail/gmail-mailbox';
 import { newsletter, notice, receipt } from './bulk-mail';
 import { conversation, conversations } from './conversations';
 import { discussion } from './discussion';
@@ -80,6 +82,33 @@ function unfinished([subject, text]: readonly [string, string], occasion: Occasi
 export function fillMailbox(maildir: Maildir, options: MailboxOptions): void {
   for (const { folder, flags, ...letter } of mailbox(options)) {
     maildir.write(maildir.path(...folder), compose(letter), { flags, date: letter.date });
+  }
+}
+
+/**
+ * The same at Gmail. There much of the inbox counts as important, and what filters have labelled stays in it
+ * as well.
+ */
+export function fillGmail(gmail: GmailMailbox, options: MailboxOptions): void {
+  const { names } = gmail;
+  const paths = new Map([
+    ['', 'INBOX'],
+    ['Archive', names.all],
+    ['Drafts', names.drafts],
+    ['Junk', names.spam],
+    ['Sent', names.sent],
+    ['Trash', names.trash],
+  ]);
+  const random = new Random(options.seed ?? 1);
+  // Gmail numbers them as they come, and the mailbox begins with the newest.
+  for (const { folder, flags, ...letter } of [...mailbox(options)].reverse()) {
+    const name = folder.map(imapUtf7.encode).join('/');
+    const own = paths.get(name);
+    if (!own) gmail.create(name);
+    const labels = [own ?? name];
+    if (own === 'INBOX' && random.chance(0.4)) labels.push(names.important);
+    if (!own && random.chance(0.3)) labels.push('INBOX');
+    gmail.add(Buffer.from(compose(letter)), labels, { flags, date: letter.date });
   }
 }
 

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { DavServer } from '../dav-server';
 import { startMailServer } from '../mail-server';
-import { fillMailbox } from '../mailbox/mailbox';
+import { fillGmail, fillMailbox } from '../mailbox/mailbox';
 import { setUpAccounts, trialAccounts } from './accounts';
 import { fillCalendars } from './calendars';
 import { prepareTrialDesktop, type Closers } from './trial-client';
@@ -11,6 +11,8 @@ export interface TrialOptions {
   readonly program: string;
   /** How many messages the first account has. */
   readonly messages: number;
+  /** Both accounts are at Gmail. */
+  readonly isGmail?: boolean;
 }
 
 /**
@@ -24,11 +26,16 @@ export async function openTrial(options: TrialOptions): Promise<void> {
   });
   const closers: Closers = [];
   try {
-    const server = await startMailServer({ accounts: trialAccounts });
+    const server = await startMailServer({
+      accounts: trialAccounts,
+      ...(options.isGmail && { gmail: {} }),
+    });
     closers.push(server.stop);
     for (const [seed, { email, life }] of trialAccounts.entries()) {
       const count = seed === 0 ? options.messages : 400;
-      fillMailbox(server.mailbox(email), { email, life, messages: count, seed });
+      const mail = { email, life, messages: count, seed };
+      if (server.gmail) fillGmail(server.gmail.mailbox(email), mail);
+      else fillMailbox(server.mailbox(email), mail);
     }
 
     const desktop = await prepareTrialDesktop(server, closers);
