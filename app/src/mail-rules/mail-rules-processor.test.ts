@@ -115,6 +115,28 @@ it.each([
   expect(await process(rules, [news])).toEqual(expected);
 });
 
+it('takes mail out of the folder where a rule finds it, also after another one has moved it', async () => {
+  const folder = (id: string) => new bed.Folder({ id, accountId: 'ann', role: id.split('-')[1] });
+  const left: string[] = [];
+  const stopListening = bed.Actions.queueTasks.listen(tasks => {
+    for (const task of tasks as any[])
+      left.push(`${task.threadIds} from ${task.previousFolder.id}`);
+  });
+  const found = [
+    message('f1', { folder: folder('ann-inbox') }),
+    message('f2', { folder: folder('ann-archive'), threadId: 't2' }),
+  ];
+  const rules = [rule('a', ['changeFolder ann-Bills']), rule('b', ['moveToTrash'])];
+  await process(rules, found);
+  expect(left.splice(0)).toEqual([
+    ...['t1 from ann-inbox', 't2 from ann-archive', 't1,t2 from ann-Bills'],
+  ]);
+  // The inbox is being sorted, whichever message of its conversations the rule holds for.
+  await process(rules.slice(1), found, { forReprocessing: true });
+  expect(left).toEqual(['t1,t2 from ann-inbox']);
+  stopListening();
+});
+
 it('keeps stopped messages from later rules, but not their conversation', async () => {
   const rules = [
     rule('stop', ['stopProcessing', 'changeFolder gone']),

@@ -1,4 +1,5 @@
 import { Actions } from '../flux/actions';
+import { Folder } from '../flux/models/folder';
 import { Message } from '../flux/models/message';
 import { Thread } from '../flux/models/thread';
 import { CategoryStore } from '../flux/stores/category-store';
@@ -30,6 +31,8 @@ const PIECE_SIZE = 200;
 const TEXTS_AT_ONCE = 5;
 /** The folder by conversation. */
 const movedByRules = new Map<string, string>();
+/** By conversation, where the next rule finds it if that is not the folder of its message. */
+type Places = Map<string, Folder>;
 const isForward = ({ templateKey }: RuleAction) => templateKey === 'forward';
 const isStop = ({ templateKey }: RuleAction) => templateKey === 'stopProcessing';
 
@@ -78,6 +81,7 @@ class RulesProcessor {
     const lapsed = new Set(accountIds.filter(takeLapse));
     const rules = hub().MailRulesStore.rules();
     const left: { readonly rule: MailRule; readonly mail: LeftMail }[] = [];
+    const places: Places = new Map();
     // Where mail lies counts before the first rule moves it: the last one that does decides.
     for (const rule of rules.filter(({ accountId }) => accountIds.includes(accountId))) {
       left.push({ rule, mail: await LeftToServer.take(rule) });
@@ -89,11 +93,12 @@ class RulesProcessor {
       const others = rule.actions.filter(action => !isForward(action));
       try {
         const matching = asksForHeaders(rule) ? all : await this.matching(rule, all);
-        await apply(forwards, rule.accountId, matching.filter(tellsOfForward));
+        await apply(forwards, rule.accountId, matching.filter(tellsOfForward), places);
         await apply(
           others,
           rule.accountId,
           matching.filter(message => untouched.has(message)),
+          places,
         );
       } catch (error) {
         Actions.disableMailRule(rule.id, String(error));
@@ -114,7 +119,12 @@ class RulesProcessor {
     };
     const moved = news.filter(hasMoved);
     const others = news.filter(message => !hasMoved(message));
-    await this.process(others, { forReprocessing: false, hasMoved: false });
+    const places: Places = new Map();
+    for (const { id, threadId, folder } of others) {
+      const now = folders.get(id);
+      if (now && folder && now.id !== folder.id) places.set(threadId, now);
+    }
+    await this.process(others, { forReprocessing: false, hasMoved: false }, places);
     const waitedFor = moved.filter(({ id }) => !isSortedOut(folders.get(id)!.role, true));
     await this.process(waitedFor, { forReprocessing: false, hasMoved: true });
   }
@@ -122,8 +132,16 @@ class RulesProcessor {
   private async process(
     messages: readonly Message[],
     { forReprocessing, hasMoved }: Required<ProcessingOptions>,
+    places: Places = new Map(),
   ): Promise<void> {
     if (messages.length === 0) return;
+    if (forReprocessing) {
+      // What the person wants to have sorted is the inbox, whichever message of a conversation a rule holds for.
+      for (const { accountId, threadId } of messages) {
+        const inbox = CategoryStore.getInboxCategory(accountId);
+        if (inbox instanceof Folder) places.set(threadId, inbox);
+      }
+    }
     const isWanted = (action: RuleAction) => (isForward(action) ? !forReprocessing : !hasMoved);
     const stopped = new Set<string>();
     for (const rule of hub().MailRulesStore.rules()) {
@@ -147,7 +165,7 @@ class RulesProcessor {
             { hasMoved },
           );
         }
-        await apply(rule.actions.filter(isWanted), rule.accountId, matching.filter(isDue));
+        await apply(rule.actions.filter(isWanted), rule.accountId, matching.filter(isDue), places);
       } catch (error) {
         Actions.disableMailRule(rule.id, String(error));
       }
@@ -223,6 +241,7 @@ async function apply(
   actions: readonly RuleAction[],
   accountId: string,
   matching: readonly Message[],
+  places: Places,
 ): Promise<void> {
   if (matching.length === 0) return;
   const threadIds = [...new Set(matching.map(({ threadId }) => threadId))];
@@ -234,11 +253,12 @@ async function apply(
   if (threads.length === 0) return;
 
   const messages = matching.filter(({ threadId }) => found.has(threadId));
-  const outcomes = actions.map(({ templateKey, value }) => {
+  const foundIn = ({ threadId, folder }: Message) => places.get(threadId) ?? folder;
+  const outcomes = actions.flatMap(({ templateKey, value }) => {
     if (!Object.hasOwn(MailRulesActions, templateKey)) {
       throw new Error(`${templateKey} is not a supported action.`);
     }
-    return MailRulesActions[templateKey]!({ accountId, messages, threads }, value);
+    return MailRulesActions[templateKey]!({ accountId, messages, threads, foundIn }, value);
   });
   const failure = outcomes.find(outcome => outcome instanceof Error);
   if (failure) throw failure;
@@ -246,7 +266,10 @@ async function apply(
   for (const task of tasks) {
     task.canBeUndone = false;
     if (!(task instanceof ChangeFolderTask)) continue;
-    for (const id of task.threadIds) movedByRules.set(id, task.folder.id);
+    for (const id of task.threadIds) {
+      movedByRules.set(id, task.folder.id);
+      places.set(id, task.folder);
+    }
   }
   Actions.queueTasks(tasks);
 }

@@ -18,7 +18,7 @@ import { isForwardAddress } from './forward-address';
  * What an action comes to: a task for the sync engine, nothing, or a failure. A failure that is
  * thrown keeps the actions after it from beginning; one that is returned does not.
  */
-type Outcome = ChangeMailTask | Error | undefined;
+type Outcome = ChangeMailTask | readonly ChangeMailTask[] | Error | undefined;
 
 /** What a rule has found. All of it belongs to one account. */
 interface FoundMail {
@@ -26,6 +26,8 @@ interface FoundMail {
   readonly messages: readonly Message[];
   /** The conversations of the messages, each once. */
   readonly threads: readonly Thread[];
+  /** What lies elsewhere of a conversation is not what the rule is about. */
+  readonly foundIn: (message: Message) => Folder | undefined;
 }
 
 type Perform = (mail: FoundMail, value: string | null | undefined) => Outcome;
@@ -46,17 +48,16 @@ export const MailRulesActions: Readonly<Record<string, Perform>> = {
     return new ChangeStarredTask({ starred: true, threads, source });
   },
 
-  moveToTrash({ accountId, threads }) {
-    const folder = CategoryStore.getTrashCategory(accountId);
-    if (!folder) return new Error('Could not find `trash` folder');
-    return new ChangeFolderTask({ folder, threads, source });
+  moveToTrash(mail) {
+    const folder = CategoryStore.getTrashCategory(mail.accountId);
+    return folder ? movesTo(folder, mail) : new Error('Could not find `trash` folder');
   },
 
-  changeFolder({ accountId, threads }, value) {
+  changeFolder(mail, value) {
     if (!value) return new Error('A folder is required.');
-    const folder = CategoryStore.byId(accountId, value);
+    const folder = CategoryStore.byId(mail.accountId, value);
     if (!(folder instanceof Folder)) return new Error('The folder could not be found.');
-    return new ChangeFolderTask({ folder, threads, source });
+    return movesTo(folder, mail);
   },
 
   applyLabel({ accountId, threads }, value) {
@@ -126,6 +127,18 @@ function keepUntilSafe(forward: Promise<void>): void {
 /** Resolves when all forwards up to now would leave without this window, too. */
 export async function forwardsAreSafe(): Promise<void> {
   await Promise.all(beingPrepared);
+}
+
+/** One task for each folder in which the rule has found something. */
+function movesTo(folder: Category, { messages, threads, foundIn }: FoundMail): ChangeFolderTask[] {
+  const found = new Map(messages.map(foundIn).map(previous => [previous?.id, previous]));
+  return [...found].map(([id, previousFolder]) => {
+    const there = new Set(
+      messages.filter(each => foundIn(each)?.id === id).map(({ threadId }) => threadId),
+    );
+    const own = threads.filter(thread => there.has(thread.id));
+    return new ChangeFolderTask({ folder, threads: own, source, previousFolder });
+  });
 }
 
 function changeOfLabels(
