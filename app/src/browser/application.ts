@@ -374,6 +374,7 @@ export class Application extends EventEmitter {
     systemAccentWatcher.on('dark-mode-change', isDark =>
       windowManager.sendToAllWindows('system-dark-mode-changed', {}, isDark),
     );
+    host.once('will-exit', () => this.configPersistenceManager.saveLast());
     host.on('window-all-closed', () => windowManager.quitWinLinuxIfNoWindows());
     host.on('before-quit', () => {
       windowManager.cleanupBeforeAppQuit();

@@ -119,6 +119,16 @@ describe('ConfigPersistenceManager', () => {
     expect(boxes).toHaveLength(1);
   });
 
+  it('writes at the end what did not work before, also while its user is being asked', async () => {
+    const manager = await open();
+    rmSync(configFile);
+    mkdirSync(configFile);
+    manager.setRawValue('first', 1);
+    rmdirSync(configFile);
+    manager.saveLast();
+    expect(JSON.parse(await readFile(configFile, 'utf8'))['*']).toMatchObject({ first: 1 });
+  });
+
   it('keeps the stored secrets out of everybody else’s reach', async () => {
     const manager = await open('{"*":{"credentials":"sealed","theme":"light"}}');
     for (const keyPath of ['credentials', 'credentials.data', 'unreadableCredentials']) {

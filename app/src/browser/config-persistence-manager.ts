@@ -42,6 +42,7 @@ export class ConfigPersistenceManager implements ConfigPersistence, SettingsStat
   revision = 0;
   /** The file is broken, and its user rather mends it by hand: nobody may write over it. */
   userWantsToPreserveErrors = false;
+  private isSaved = true;
   private isAskingAboutSave = false;
   private nextTry: NodeJS.Timeout | undefined;
   private readonly changed = announcement<Parameters<ChangeListener>>();
@@ -105,6 +106,11 @@ export class ConfigPersistenceManager implements ConfigPersistence, SettingsStat
     return this.changed.listen(listener);
   }
 
+  /** Whoever has made room on a full disk may quit before the next try. */
+  saveLast(): void {
+    if (!this.isSaved) this.save(true);
+  }
+
   private get storedCredentials(): StoredCredentials {
     return Object.fromEntries(CREDENTIAL_KEYS.map(key => [key, this.settings[key]]));
   }
@@ -137,10 +143,12 @@ export class ConfigPersistenceManager implements ConfigPersistence, SettingsStat
   private save(isQuiet = false) {
     clearTimeout(this.nextTry);
     if (this.userWantsToPreserveErrors) return;
+    this.isSaved = false;
     const text = JSON.stringify({ '*': this.settings }, null, 2);
     for (let attempt = 1; ; attempt++) {
       try {
         atomicWriteFileSync(this.configFilePath, text);
+        this.isSaved = true;
         return;
       } catch (error) {
         if (attempt < WRITING_ATTEMPTS) continue;
