@@ -1,3 +1,5 @@
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
@@ -181,6 +183,25 @@ it('changes rules in the preferences', async () => {
   await list().getByText('Newsletters').click();
   expect(await value().inputValue()).toBe('news@');
   expect(await names()).toHaveLength(6);
+});
+
+// Chromium begins anew when it cannot write down what it has stored.
+it('has the rules after a crash for which Chromium has lost its storage', async () => {
+  const list = page.locator('.rule-list');
+  await list.getByRole('button', { name: 'Add' }).click();
+  const { client, options } = running;
+  const saved = () => page.evaluate(() => JSON.parse(localStorage.getItem('MailRules-V2')!));
+  await expect.poll(saved, patiently).toHaveLength(7);
+  const rules = await saved();
+  await expect
+    .poll(() => readFile(join(options.configDir, 'kept-storage.json'), 'utf8'), patiently)
+    .toContain(rules.at(-1).id);
+  client.process.kill('SIGKILL');
+  await client.ended;
+  await rm(join(options.configDir, 'browser', 'Default', 'Local Storage'), { recursive: true });
+
+  page = await running.restart();
+  expect(await saved()).toEqual(rules);
 });
 
 // By now a second window or another run would have sent them, too.

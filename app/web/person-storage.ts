@@ -1,11 +1,11 @@
 import { peopleWithSettings } from '../src/config/browser-config-persistence';
+import { isKept } from '../src/platform/kept-storage';
 
 /**
  * What parts of the client keep in the browser's storage without a name on it: mail rules and what has become of
  * them, whose pictures are shown, which warnings are silenced.
  */
-const PERSONAL =
-  /^(MailRules-|quenby\.(rules|sieve)\.|quenby\.autoload-images-whitelist$|recipientWarningBlacklist$)/;
+const isPersonal = (key: string) => isKept(key) || key === 'quenby.autoload-images-whitelist';
 const OWNER = 'quenby.storage-owner';
 const ASIDE = 'quenby.storage-of.';
 /** While what is there is being exchanged. */
@@ -23,7 +23,7 @@ export async function takeOverStorage(person: string, isLeft: Promise<unknown>):
   // Read anew: while this tab was waiting, another may have taken over.
   const former = localStorage.getItem(OWNER) ?? firstOwner(person);
   if (former === person) return localStorage.setItem(OWNER, person);
-  const keys = Object.keys(localStorage).filter(key => PERSONAL.test(key));
+  const keys = Object.keys(localStorage).filter(isPersonal);
   if (former !== NOBODY) {
     const kept = Object.fromEntries(keys.map(key => [key, localStorage.getItem(key)!]));
     setAside(former, kept);

@@ -22,6 +22,7 @@ import { SystemTrayManager } from './desktop/system-tray-manager';
 import { WindowsTaskbarManager } from './desktop/windows-taskbar-manager';
 import { answerEnvironment, environmentFacts } from './environment-requests';
 import { FirstQueries } from './first-queries';
+import { KeptStorageFile } from './kept-storage-file';
 import { chosenLanguage, LanguageFiles } from './language-files';
 import { argumentsForSuccessor, type LaunchOptions } from './launch-options';
 import { deleteDatabase } from './mail-database';
@@ -67,6 +68,7 @@ export class Application extends EventEmitter {
   windowsTaskbarManager?: WindowsTaskbarManager;
   private readonly languages: LanguageFiles;
   private readonly firstQueries: FirstQueries;
+  private readonly keptStorage: KeptStorageFile;
   readonly userPackages: UserPackages;
   readonly styles: StylesForPages;
   private migration: Promise<void> | undefined;
@@ -87,6 +89,7 @@ export class Application extends EventEmitter {
     super();
     this.languages = new LanguageFiles(options.resourcePath);
     this.firstQueries = new FirstQueries(options.configDirPath);
+    this.keptStorage = new KeptStorageFile(options.configDirPath);
     this.userPackages = new UserPackages(options);
     this.styles = new StylesForPages(options, this.userPackages);
   }
@@ -198,6 +201,7 @@ export class Application extends EventEmitter {
       ...bootFacts({ config, languages }),
       ...environmentFacts(this),
       firstQueries: isMain ? this.firstQueries.take() : [],
+      keptEntries: isMain ? this.keptStorage.entries() : null,
     };
   }
 
@@ -368,6 +372,7 @@ export class Application extends EventEmitter {
     });
     answerPages(this);
     answerEnvironment(this);
+    this.keptStorage.answer(host);
     systemAccentWatcher.on('change', color =>
       windowManager.sendToAllWindows('system-accent-color-changed', {}, color),
     );

@@ -9,7 +9,7 @@ import { MAIN_WINDOW } from './window-kinds';
 /** What a window learns of its packages and keymaps before any of its code runs. */
 export function environmentFacts(
   application: Application,
-): Omit<AppBoot, 'config' | 'languages' | 'firstQueries'> {
+): Omit<AppBoot, 'config' | 'languages' | 'firstQueries' | 'keptEntries'> {
   const { userPackages, styles, options, systemAccentWatcher } = application;
   return {
     developerToolsAvailable: options.isDeveloperBuild,

@@ -1,5 +1,6 @@
 import { Message } from '../flux/models/message';
 import { DatabaseStore } from '../flux/stores/database-store';
+import { keptStorage } from '../platform/kept-storage';
 import type { MailRule } from './mail-rule';
 import { asksForHeaders } from './rule-headers';
 
@@ -52,9 +53,9 @@ function keyOf(rule: MailRule): string {
 }
 
 function read(): Notes {
-  return JSON.parse(localStorage.getItem(LEFT) ?? '{}');
+  return JSON.parse(keptStorage.getItem(LEFT) ?? '{}');
 }
 
 function write(left: Notes): void {
-  localStorage.setItem(LEFT, JSON.stringify(left));
+  keptStorage.setItem(LEFT, JSON.stringify(left));
 }

@@ -5,6 +5,7 @@ import { AccountStore } from '../flux/stores/account-store';
 import { IdentityStore } from '../flux/stores/identity-store';
 import { MailRulesStore } from '../flux/stores/mail-rules-store';
 import { isBrowser } from '../platform/current-platform';
+import { keptStorage } from '../platform/kept-storage';
 import { debounced } from '../utils/debounce';
 import { mergeById } from '../utils/merge-by-id';
 import type { MailRule } from './mail-rule';
@@ -89,7 +90,7 @@ class RemoteRules {
     );
     for (const account of changed) {
       this.lastSeen.set(account.id, textOfRules(account.id));
-      localStorage.setItem(DIRTY + keyOf(account), '1');
+      keptStorage.setItem(DIRTY + keyOf(account), '1');
     }
     if (changed.length > 0) this.pushSoon();
   }
@@ -101,10 +102,10 @@ class RemoteRules {
   private async pull(account: Account): Promise<void> {
     const key = keyOf(account);
     if (isDirty(account)) return this.push(account);
-    const agreed = localStorage.getItem(SYNCED + key);
+    const agreed = keptStorage.getItem(SYNCED + key);
     const answer = await request<StoredRules>('GET', key);
     // Somebody who has changed a rule meanwhile would lose it.
-    if (!answer || isDirty(account) || localStorage.getItem(SYNCED + key) !== agreed) return;
+    if (!answer || isDirty(account) || keptStorage.getItem(SYNCED + key) !== agreed) return;
     const { rules = [], updatedAt } = answer;
     if (!updatedAt) {
       if (MailRulesStore.rulesForAccountId(account.id).length > 0) await this.push(account);
@@ -136,7 +137,7 @@ class RemoteRules {
     const stored = await request<StoredRules>('GET', key);
     if (!stored) return;
     const { updatedAt: since = null } = stored;
-    if (since !== null && since !== localStorage.getItem(SYNCED + key)) {
+    if (since !== null && since !== keptStorage.getItem(SYNCED + key)) {
       const [agreed, there] = [agreedRules(key), stored.rules ?? []];
       const here = MailRulesStore.rulesForAccountId(account.id);
       this.adopt(account, mergeById(rulesOf(account, agreed), here, rulesOf(account, there)));
@@ -153,7 +154,7 @@ class RemoteRules {
     }
     if (!answer) return;
     noteAgreement(key, { rules, updatedAt: answer.updatedAt });
-    if (textOfRules(account.id) === sent) localStorage.removeItem(DIRTY + key);
+    if (textOfRules(account.id) === sent) keptStorage.removeItem(DIRTY + key);
     console.info(`[rules-sync] pushed ${rules.length} rule(s) for ${key}`);
   }
 }
@@ -189,17 +190,17 @@ function rulesOf({ id: accountId }: Account, rules: readonly MailRule[]): MailRu
 }
 
 function noteAgreement(key: string, { rules, updatedAt }: StoredRules): void {
-  localStorage.setItem(SYNCED + key, updatedAt!);
-  localStorage.setItem(AGREED + key, JSON.stringify(rules));
+  keptStorage.setItem(SYNCED + key, updatedAt!);
+  keptStorage.setItem(AGREED + key, JSON.stringify(rules));
 }
 
 /** None for a list that an earlier version has agreed on: then the rules of both sides stay. */
 function agreedRules(key: string): readonly MailRule[] {
-  return JSON.parse(localStorage.getItem(AGREED + key) ?? '[]');
+  return JSON.parse(keptStorage.getItem(AGREED + key) ?? '[]');
 }
 
 function isDirty(account: Account): boolean {
-  return localStorage.getItem(DIRTY + keyOf(account)) !== null;
+  return keptStorage.getItem(DIRTY + keyOf(account)) !== null;
 }
 
 function textOfRules(accountId: string): string {

@@ -5,6 +5,7 @@ import { askHost } from '../platform/host-requests';
 import { showBootFailure } from './boot-failure';
 import { drawFirstIcons } from './first-icons';
 import { askFirstQueries } from './first-queries';
+import { restoreKeptStorage } from './kept-storage';
 import { runScript } from './run-script';
 import { showSplash } from './splash';
 
@@ -18,7 +19,8 @@ declare global {
 async function boot() {
   const { loadSettings, app } = window.quenbyHost!.boot;
   const { windowType } = loadSettings as unknown as LoadSettings;
-  const { userPackages, developerToolsAvailable, firstQueries } = app as unknown as AppBoot;
+  const { userPackages, developerToolsAvailable, firstQueries, keptEntries } =
+    app as unknown as AppBoot;
   // The page's policy refuses it anyway. The tools that drive windows in tests cannot do without.
   if (!developerToolsAvailable) window.eval = refuseEvaluation;
   if (windowType === 'onboarding') showSplash();
@@ -30,6 +32,8 @@ async function boot() {
     ...userPackages.map(({ script }) => runScript(script).catch(console.error)),
     runScript('client.js'),
   ]);
+  // None of them runs before this turn has ended, and stores read the storage as soon as they load.
+  if (windowType === 'default') restoreKeptStorage(keptEntries);
   // What else takes Chromium time is done meanwhile: it goes through all languages when it first formats.
   if (windowType === 'default') drawFirstIcons();
   new Intl.DateTimeFormat();

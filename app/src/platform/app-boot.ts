@@ -1,5 +1,6 @@
 import type { PackageFolder } from '../packages/package-folder';
 import { hostOfWindow } from './current-platform';
+import type { KeptEntries } from './kept-storage';
 import type { BootStyles } from './style-requests';
 
 /**
@@ -20,6 +21,8 @@ export interface AppBoot {
   readonly firstAnswers: Readonly<Record<string, unknown>>;
   /** What the main window asked the database first at its last start. */
   readonly firstQueries: readonly string[];
+  /** What the main window's storage is to hold; null when nobody else knows yet. */
+  readonly keptEntries: KeptEntries | null;
 }
 
 /** A package that the person has put into the configuration directory. */

@@ -3,6 +3,7 @@ import type { MenuItem } from './context-menu';
 import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
 import type { Rectangle, WindowState } from './host-page';
 import { ipcBridge } from './ipc';
+import type { KeptEntries } from './kept-storage';
 import type { ManageSieveRequests } from './managesieve';
 import type { McpMessages, McpRequests } from './mcp-listener';
 import type { NotificationRequest } from './notifications';
@@ -91,6 +92,10 @@ export type ApplicationMessages = McpMessages & {
   'application:unsaved-form': [isUnsaved: boolean];
   /** Begins when this process has ended. */
   'application:relaunch': [];
+  /** All that the storage has, for a main process that knows nothing of it yet. */
+  'kept-storage:begin': [entries: KeptEntries];
+  /** Null for what was removed. */
+  'kept-storage:change': [changes: Readonly<Record<string, string | null>>];
 };
 
 /** What the person has sent and is still here; "held-up" when its server cannot be reached. */

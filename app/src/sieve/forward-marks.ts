@@ -1,4 +1,5 @@
 import type { Message } from '../flux/models/message';
+import { keptStorage } from '../platform/kept-storage';
 import type { FilterServerState } from './filter-server';
 
 /** Until when an account's server may have forwarded mail without a mark that tells of it. */
@@ -17,9 +18,9 @@ export function noteForwardMarks(
   const ours = quenbyScript ?? activeScript;
   const comesLate = ours !== activeScript && FILES_MAIL.test(activeScript);
   const isMarked = comesLate ? forwardsIn(ours) === 0 : marksForwards(ours);
-  const known = localStorage.getItem(key);
-  if (!isMarked) localStorage.setItem(key, STILL);
-  else if (known === null || known === STILL) localStorage.setItem(key, String(Date.now()));
+  const known = keptStorage.getItem(key);
+  if (!isMarked) keptStorage.setItem(key, STILL);
+  else if (known === null || known === STILL) keptStorage.setItem(key, String(Date.now()));
 }
 
 /**
@@ -27,7 +28,7 @@ export function noteForwardMarks(
  * not be forwarded twice.
  */
 export function tellsOfForward({ accountId, date }: Message): boolean {
-  const until = localStorage.getItem(UNMARKED_UNTIL + accountId);
+  const until = keptStorage.getItem(UNMARKED_UNTIL + accountId);
   return until !== null && date?.getTime() > Number(until);
 }
 

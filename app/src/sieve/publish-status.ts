@@ -1,4 +1,5 @@
 import { AccountStore } from '../flux/stores/account-store';
+import { keptStorage } from '../platform/kept-storage';
 import { isWherePublished, notePlaceOfRules, publishedScript } from './published-script';
 
 /** What the mail server of an account carries out of the person's rules. */
@@ -60,19 +61,19 @@ export function lastPublished(accountId: string): string | null {
 /** Also for the next start: mail may arrive before the server has been asked. */
 export function keepServerRules(accountId: string, ruleIds: readonly string[]): void {
   notePlaceOfRules(accountId, hostOf(accountId) ?? '');
-  localStorage.setItem(OWNED + accountId, JSON.stringify(ruleIds));
+  keptStorage.setItem(OWNED + accountId, JSON.stringify(ruleIds));
   const before = sieveStatusForAccount(accountId)?.serverRuleIds;
   const since = ruleIds.map(id => [
     id,
     before?.has(id) ? serverRuleSince(accountId, id) : Date.now(),
   ]);
-  localStorage.setItem(SINCE + accountId, JSON.stringify(Object.fromEntries(since)));
+  keptStorage.setItem(SINCE + accountId, JSON.stringify(Object.fromEntries(since)));
   changeStatus(accountId, { serverRuleIds: new Set(ruleIds) });
 }
 
 /** The server has lost them: whatever happens next, they run here. */
 export function forgetServerRules(accountId: string): void {
-  localStorage.removeItem(OWNED + accountId);
+  keptStorage.removeItem(OWNED + accountId);
   changeStatus(accountId, { serverRuleIds: NOTHING_PUBLISHED.serverRuleIds });
 }
 
@@ -90,7 +91,7 @@ export function takeLapse(accountId: string): boolean {
 
 /** Milliseconds by rule. */
 function sinceOf(accountId: string): Readonly<Record<string, number>> {
-  return JSON.parse(localStorage.getItem(SINCE + accountId) ?? '{}');
+  return JSON.parse(keptStorage.getItem(SINCE + accountId) ?? '{}');
 }
 
 /** Undefined while the account is unknown. */
@@ -104,8 +105,8 @@ function statuses(): Map<string, SievePublishStatus> {
   if (known) return known;
   known = new Map();
   try {
-    for (const key of Object.keys(localStorage).filter(name => name.startsWith(OWNED))) {
-      const serverRuleIds = new Set<string>(JSON.parse(localStorage.getItem(key)!));
+    for (const key of keptStorage.keys().filter(name => name.startsWith(OWNED))) {
+      const serverRuleIds = new Set<string>(JSON.parse(keptStorage.getItem(key)!));
       known.set(key.slice(OWNED.length), { ...NOTHING_PUBLISHED, serverRuleIds });
     }
   } catch (error) {

@@ -1,3 +1,5 @@
+import { keptStorage } from '../platform/kept-storage';
+
 /** What this client has put on the mail servers, and where: it outlives the window and the account. */
 const PUBLISHED = 'quenby.sieve.published.';
 /** Where the script went to. */
@@ -11,23 +13,23 @@ interface PlaceOfRules {
 
 /** Whether the account's mail still lies where its rules were published. */
 export function isWherePublished({ accountId, host }: PlaceOfRules): boolean {
-  return host === undefined || host === localStorage.getItem(HOST + accountId);
+  return host === undefined || host === keptStorage.getItem(HOST + accountId);
 }
 
 /** The script that was last published where the account's mail lies; null when none was. */
 export function publishedScript(place: PlaceOfRules): string | null {
-  return isWherePublished(place) ? localStorage.getItem(PUBLISHED + place.accountId) : null;
+  return isWherePublished(place) ? keptStorage.getItem(PUBLISHED + place.accountId) : null;
 }
 
 export function notePublishedScript(accountId: string, script: string): void {
-  localStorage.setItem(PUBLISHED + accountId, script);
+  keptStorage.setItem(PUBLISHED + accountId, script);
 }
 
 export function notePlaceOfRules(accountId: string, host: string): void {
-  localStorage.setItem(HOST + accountId, host);
+  keptStorage.setItem(HOST + accountId, host);
 }
 
 export function forgetPublishedScript(accountId: string): void {
-  localStorage.removeItem(PUBLISHED + accountId);
-  localStorage.removeItem(HOST + accountId);
+  keptStorage.removeItem(PUBLISHED + accountId);
+  keptStorage.removeItem(HOST + accountId);
 }

@@ -213,7 +213,8 @@ it('ends the rules of an account that is removed, and of nobody else', async () 
     const { Actions } = await import('../flux/actions');
     page.sent.length = 0;
     Actions.removeAccount('ann');
-    await eventually(() => expect(page.sent).toEqual([['command', 'application:reset-database']]));
+    const commands = () => page.sent.filter(([channel]) => channel === 'command');
+    await eventually(() => expect(commands()).toEqual([['command', 'application:reset-database']]));
   };
   const addAgain = () =>
     AccountStore.addAccount(

@@ -10,6 +10,7 @@ import { MailRulesProcessor } from '../../mail-rules/mail-rules-processor';
 import { forwardsAreSafe } from '../../mail-rules/rule-actions';
 import { isUnclearStop } from '../../mail-rules/unclear-stop';
 import { isBrowser } from '../../platform/current-platform';
+import { keptStorage } from '../../platform/kept-storage';
 import { claimDeeds } from '../../services/claims';
 import { debounced } from '../../utils/debounce';
 import { Actions } from '../actions';
@@ -184,7 +185,7 @@ class MailRules extends QuenbyStore {
 
   private save(): void {
     if (this.isSaved) return;
-    localStorage.setItem(RULES, JSON.stringify(this.list));
+    keptStorage.setItem(RULES, JSON.stringify(this.list));
     this.isSaved = true;
   }
 
@@ -237,7 +238,7 @@ class MailRules extends QuenbyStore {
 export const MailRulesStore = new MailRules();
 
 function savedRules(): readonly MailRule[] {
-  const text = localStorage.getItem(RULES);
+  const text = keptStorage.getItem(RULES);
   if (!text) return [];
   try {
     return JSON.parse(text);
@@ -249,10 +250,10 @@ function savedRules(): readonly MailRule[] {
 
 /** Of the program on this computer. */
 function firstStart(): number {
-  const noted = Number(localStorage.getItem(AUTO_SINCE));
+  const noted = Number(keptStorage.getItem(AUTO_SINCE));
   if (noted) return noted;
   const now = Date.now();
-  localStorage.setItem(AUTO_SINCE, String(now));
+  keptStorage.setItem(AUTO_SINCE, String(now));
   return now;
 }
 

@@ -1,3 +1,5 @@
+import { keptStorage } from '../../../platform/kept-storage';
+
 /** Everybody whom the person has told us not to warn about. All windows share the list. */
 const KEY = 'recipientWarningBlacklist';
 
@@ -6,13 +8,13 @@ export function isWarningSilenced(email: string): boolean {
 }
 
 export function silenceWarningsFor(emails: readonly string[]): void {
-  localStorage.setItem(KEY, JSON.stringify([...silenced(), ...emails]));
+  keptStorage.setItem(KEY, JSON.stringify([...silenced(), ...emails]));
 }
 
 export function forgetSilencedWarnings(): void {
-  localStorage.removeItem(KEY);
+  keptStorage.removeItem(KEY);
 }
 
 function silenced(): readonly string[] {
-  return JSON.parse(localStorage.getItem(KEY) ?? '[]');
+  return JSON.parse(keptStorage.getItem(KEY) ?? '[]');
 }
