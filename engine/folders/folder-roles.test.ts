@@ -32,6 +32,16 @@ it.each<[string, ListedFolder[], Record<string, FolderRole>, string]>([
   expect([...roles].filter(([, role]) => role === 'sent')).toEqual([[expected, 'sent']]);
 });
 
+it.each<[string, Record<string, FolderRole>, string]>([
+  ['letters and answers were to be together', { INBOX: 'sent' }, 'INBOX'],
+  ['new mail was to show elsewhere', { INBOX: 'sent', Sorted: 'inbox' }, 'Sorted'],
+  ['that folder is gone', { INBOX: 'archive', Gone: 'inbox' }, 'INBOX'],
+])('has an inbox when %s', (_when, chosen, expected) => {
+  const folders = ['Sent', 'INBOX', 'Sorted'].map(path => listed(path));
+  const roles = assignRoles(folders, new Map(Object.entries(chosen)));
+  expect([...roles].filter(([, role]) => role === 'inbox')).toEqual([[expected, 'inbox']]);
+});
+
 describe('on a server', () => {
   const names = { Gesendet: null, Papierkorb: null, Brouillons: null };
   const bed = new EngineBed({ imap: { specialUse: false, folders: names } });

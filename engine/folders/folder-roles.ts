@@ -35,12 +35,18 @@ export function assignRoles(
 ): Map<string, FolderRole> {
   const roles = new Map<string, FolderRole>();
   const taken = new Set<FolderRole>(['']);
-  const give = (path: string, role: FolderRole | undefined) => {
-    if (!role || roles.has(path) || taken.has(role)) return;
+  const give = (path: string | undefined, role: FolderRole | undefined) => {
+    if (path === undefined || !role || roles.has(path) || taken.has(role)) return;
     roles.set(path, role);
     taken.add(role);
   };
-  for (const { path } of folders) give(path, chosen.get(path));
+  const inbox = folders.find(({ path }) => path.toUpperCase() === 'INBOX')?.path;
+  const hasOtherInbox = folders.some(({ path }) => chosen.get(path) === 'inbox');
+  for (const { path } of folders) {
+    // New mail comes there, whatever else the person has chosen it for.
+    if (path !== inbox || hasOtherInbox) give(path, chosen.get(path));
+  }
+  give(inbox, 'inbox');
   const [named, marked] = [true, false].map(isNamed =>
     folders.filter(({ specialUseSource }) => (specialUseSource === 'name') === isNamed),
   ) as [ListedFolder[], ListedFolder[]];

@@ -1,3 +1,4 @@
+import { KeyedError } from '../error-keys';
 import { chooseRole } from '../folders/chosen-roles';
 import { findNamedFolder } from '../folders/named-folder';
 import type { FolderRole, TaskJSON } from '../model-json';
@@ -12,8 +13,12 @@ interface ChangeRoleMappingTask extends TaskJSON {
 export const changeRoleMappingTask: TaskWork<ChangeRoleMappingTask, null> = {
   lane: 'folders',
 
-  prepare({ path }, engine) {
-    findNamedFolder(engine, { id: engine.ids.folder(path), path });
+  prepare({ path, role }, engine) {
+    const folder = findNamedFolder(engine, { id: engine.ids.folder(path), path });
+    // A folder has one role, and new mail would have nowhere to be shown.
+    if (folder.role === 'inbox' && role !== 'inbox') {
+      throw new KeyedError('refused', 'The inbox has to stay the inbox.');
+    }
     return null;
   },
 

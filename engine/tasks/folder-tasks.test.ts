@@ -173,6 +173,12 @@ describe('in a mailbox', () => {
     await engine.perform('ChangeRoleMappingTask', { path: 'Cellar', role: 'archive' });
     const roles = () => Object.fromEntries(folders().map(({ path, role }) => [path, role]));
     expect(roles()).toMatchObject({ Cellar: 'archive', Archive: '' });
+    const { error } = await engine.perform('ChangeRoleMappingTask', {
+      path: 'INBOX',
+      role: 'sent',
+    });
+    expect(error).toMatchObject({ key: 'refused' });
+    expect(roles()).toMatchObject({ INBOX: 'inbox' });
     expect(bed.stored('Thread')).toMatchObject([{ folders: [{ role: 'archive' }] }]);
     await engine.kill();
     await (

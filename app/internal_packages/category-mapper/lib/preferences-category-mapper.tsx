@@ -70,6 +70,7 @@ function FoldersOfAccount({ account, categories }: FoldersOfAccountProps) {
       <div className="settings">
         {roles.map(role => {
           const allowLabels = account.usesLabels() && role !== 'trash' && role !== 'spam';
+          const all = allowLabels ? categories : folders;
           return (
             <div
               key={role}
@@ -79,7 +80,8 @@ function FoldersOfAccount({ account, categories }: FoldersOfAccountProps) {
             >
               <span>{withColon(Category.LocalizedStringForRole[role])}</span>
               <CategorySelection
-                all={allowLabels ? categories : folders}
+                // A folder has one role, and new mail needs the inbox.
+                all={role === 'inbox' ? all : all.filter(folder => folder.role !== 'inbox')}
                 current={holders.get(role)}
                 allowLabels={allowLabels}
                 onSelect={({ path }) =>
