@@ -109,6 +109,17 @@ it('changes what one date of a series says', async () => {
   expect(await linesOnServer('choir.ics')).toContain('RRULE:FREQ=DAILY;INTERVAL=1');
 });
 
+it('ends a series with the date in hand, and not before somebody has agreed', async () => {
+  await edit('Concert');
+  await popover().getByRole('combobox', { name: 'repeat' }).selectOption('none');
+  await press(page, 'Save');
+  await page.getByText('End “Concert” with this date?').waitFor();
+  await press(page, 'Continue');
+  const rule = async () => (await linesOnServer('choir.ics')).find(line => /^RRULE/.test(line));
+  await expect.poll(rule, { timeout: 30_000 }).toContain(`;UNTIL=${day(0)}T190000`);
+  await expectOnServer('choir.ics', 'DTSTART:20240101T190000', 'SUMMARY:Concert');
+});
+
 it('makes an event, and invites who was still being typed', async () => {
   await page.evaluate(() => window.quenbyHost!.send('command', 'application:show-calendar'));
   const calendar = await running.client.window('calendar');

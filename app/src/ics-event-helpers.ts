@@ -13,6 +13,7 @@ export {
   updateEventProperty,
   updateEventTimes,
 } from './icalendar/event-text';
+export { endSeries, hasEarlierDates } from './icalendar/series-end';
 export {
   addExclusionDate,
   applyEditsToException,

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Event } from '../flux/models/event';
 import { parseCalendar } from '../icalendar/calendar-text';
 import { datesInWindow } from '../icalendar/event-dates';
-import { editedDate, editedEvent, type EventForm, storedFields } from './event-form';
+import { editedDate, editedEvent, endedSeries, type EventForm, storedFields } from './event-form';
 import type { EventOccurrence } from './occurrences';
 
 beforeEach(() => vi.stubEnv('TZ', 'Europe/Berlin'));
@@ -199,5 +199,21 @@ describe('a single date of a series', () => {
     const fields = (recurrenceIdStart?: number) =>
       storedFields(stored, { recurrenceIdStart } as EventOccurrence, 'Europe/Berlin').alert;
     expect([fields(form.start), fields()]).toEqual(['1day', 'other']);
+  });
+});
+
+describe('a series that ends with one of its dates', () => {
+  it.each<[string, string, string[]]>([
+    ['a later one', '2024-04-15T17:00Z', ['03-04T18:00', '04-15T17:00', '03-19T19:00']],
+    // Its second date has a text of its own.
+    ['its first one', '2024-03-04T18:00Z', ['03-04T18:00']],
+  ])('has in %s alone what else was changed', (_, date, expected) => {
+    const form = { ...formOf(choir), start: at(date), end: at(date) + 5400 };
+    const ended = (changes: Partial<EventForm>) =>
+      endedSeries(choir, form.start, form, { ...form, repeat: 'none', ...changes });
+    expect(starts(ended({}))).toEqual(expected);
+    const renamed = ended({ title: 'Farewell' });
+    expect(starts(renamed).sort()).toEqual([...expected].sort());
+    expect(renamed.match(/SUMMARY:Farewell/g)).toHaveLength(1);
   });
 });

@@ -93,9 +93,6 @@ function changesIn(before: EventForm, after: EventForm): EventChanges {
   };
 }
 
-export const isRuleChanged = (before: EventForm, after: EventForm) =>
-  after.repeat !== before.repeat;
-
 /** The text of an event, or of all dates of a series, with what was changed at one of them. */
 export function editedEvent(ics: string, before: EventForm, after: EventForm): string {
   const { attendees, alarm, showAs, hasNewTimes, timezone, ...changes } = changesIn(before, after);
@@ -128,6 +125,21 @@ export function editedDate(
     ...([ics, scheduledStart, after.start, after.end, after.allDay] as const),
   );
   return withRule(ICSEventHelpers.applyEditsToException(masterIcs, recurrenceId, edits), repeat);
+}
+
+/** The text of a series that ends with one of its dates. What else was changed concerns this date alone. */
+export function endedSeries(
+  ics: string,
+  scheduledStart: number,
+  before: EventForm,
+  after: EventForm,
+): string {
+  const ended = ICSEventHelpers.endSeries(ics, scheduledStart);
+  const others = { ...after, repeat: before.repeat };
+  if (JSON.stringify(others) === JSON.stringify(before)) return ended;
+  return ICSEventHelpers.isRecurringEvent(ended)
+    ? editedDate(ended, scheduledStart, before, others)
+    : editedEvent(ended, before, others);
 }
 
 const withRule = (ics: string, repeat: RepeatOption | undefined) =>

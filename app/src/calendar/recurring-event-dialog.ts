@@ -24,6 +24,37 @@ export async function showRecurringEventDialog(
   return ANSWERS[response] ?? 'cancel';
 }
 
+/** "None" looks as if it concerned the date in hand alone. */
+export function askToEndSeries(title: string): Promise<boolean> {
+  return askToContinue(
+    localized('End “%@” with this date?', title),
+    localized('Later dates go, earlier ones stay.'),
+  );
+}
+
+/** Another rhythm counts from the first date on. */
+export function askToChangeAllDates(title: string): Promise<boolean> {
+  return askToContinue(
+    localized('Change all dates of “%@”?', title),
+    localized(
+      'Past ones, too. To keep them, end the series with “%@” and make a new event.',
+      localized('None [repetition]'),
+    ),
+  );
+}
+
+async function askToContinue(message: string, detail: string): Promise<boolean> {
+  const { response } = await dialogBridge.showMessageBox({
+    type: 'question',
+    title: localized('Recurring Event'),
+    ...{ message, detail },
+    buttons: [localized('Continue'), localized('Cancel')],
+    defaultId: 0,
+    cancelId: 1,
+  });
+  return response === 0;
+}
+
 function questionFor(operation: EventOperation, title: string): [message: string, detail: string] {
   switch (operation) {
     case 'move':

@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest';
-import { addExclusionDate, createRecurrenceException, moveSeries } from './series-text';
+import {
+  addExclusionDate,
+  applyEditsToException,
+  createRecurrenceException,
+  moveSeries,
+} from './series-text';
 import { updateAttendees, updateEventProperty, updateEventTimes } from './event-text';
+import { endSeries } from './series-end';
 import { guestNews, newerThan } from './guest-news';
 import { createVTIMEZONEString } from './zone-text';
 
@@ -14,6 +20,7 @@ const meeting = (...lines: string[]) =>
   ].join('\r\n');
 const weekly = meeting('RRULE:FREQ=WEEKLY', 'SEQUENCE:4');
 const [start, end] = [at('2030-01-14T13:00'), at('2030-01-14T14:00')];
+const first = at('2030-01-07T09:00');
 const second = at('2030-01-14T09:00');
 const cleo = { email: 'cleo@x.org' };
 
@@ -40,6 +47,8 @@ it.each<[string, string, (ics: string) => string, string[]]>([
   ],
   ['all dates', weekly, ics => moveSeries(ics, second, { start, end }), ['REQUEST to Ben@x.org']],
   ['one date', weekly, oneDate, ['REQUEST to Ben@x.org of 20300114T090000Z']],
+  ['an end after some dates', weekly, ics => endSeries(ics, second), ['REQUEST to Ben@x.org']],
+  ['an end after the first date', weekly, ics => endSeries(ics, first), ['REQUEST to Ben@x.org']],
   [
     'a date less',
     weekly,
@@ -71,6 +80,19 @@ it.each<[string, string, (ics: string) => string, string[]]>([
     news.map(({ ics }) => numberOf(ics)),
   );
   expect(next!.every((number, index) => number > last![index]!)).toBe(true);
+});
+
+it('calls off a date that ends with its series also for who was to come to it alone', () => {
+  const third = at('2030-01-21T09:00');
+  const date = createRecurrenceException(weekly, third, third, third + 3600, false);
+  const guests = { attendees: [cleo] };
+  const before = applyEditsToException(date.masterIcs, date.recurrenceId, guests);
+  const after = newerThan(endSeries(before, second), before);
+  const lettersOf = (from: string, to: string) =>
+    guestNews(from, to).map(({ method, to: [guest] }) => `${method} to ${guest}`);
+  expect(lettersOf(before, after)).toEqual(['REQUEST to Ben@x.org', 'CANCEL to cleo@x.org']);
+  const undone = newerThan(before, after);
+  expect(lettersOf(after, undone)).toEqual(['REQUEST to Ben@x.org', 'REQUEST to cleo@x.org']);
 });
 
 it('tells the hour in both seasons, also where an earlier version has written but one', () => {

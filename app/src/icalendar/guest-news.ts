@@ -44,13 +44,35 @@ export function guestNews(before: string, after: string): GuestNews[] {
   };
   const [wholeOld, wholeNext] = [old.whole(), next.whole()];
   if (wholeOld && wholeNext && isChanged(wholeOld, wholeNext)) {
-    const isAhead = isRepeating(wholeNext.event) || [wholeOld, wholeNext].some(isStillToCome);
-    return isAhead ? letters(wholeOld, wholeNext) : [];
+    const isAhead = [wholeOld, wholeNext].some(
+      each => isRepeating(each.event) || isStillToCome(each),
+    );
+    if (!isAhead) return [];
+    return [
+      ...letters(wholeOld, wholeNext),
+      ...guestsOfDatesAlone(next, old).map(
+        ({ ics, to }) => ({ method: 'REQUEST', ics, to }) as const,
+      ),
+      ...guestsOfDatesAlone(old, next).map(
+        ({ ics, to }) => ({ method: 'CANCEL', ics: calledOff(ics, sequence), to }) as const,
+      ),
+    ];
   }
   return [...new Set([...old.ownDates, ...next.ownDates])].flatMap(date => {
     const [was, is] = [old.at(date), next.at(date)];
     const isAhead = [was, is].some(each => each && isStillToCome(each));
     return isAhead && isChanged(was, is) ? letters(was, is) : [];
+  });
+}
+
+/** Who comes to single dates only, and is not expected at all by the other text. */
+function guestsOfDatesAlone(meeting: Meeting, other: Meeting): Pick<GuestNews, 'ics' | 'to'>[] {
+  const known = [...other.events, meeting.whole()!.event].flatMap(guestsOf);
+  return meeting.ownDates.flatMap(date => {
+    const text = meeting.at(date);
+    if (!text || !isStillToCome(text)) return [];
+    const to = guestsOf(text.event).filter(guest => !known.some(address => isSame(address, guest)));
+    return to.length > 0 ? [{ ics: text.text(), to }] : [];
   });
 }
 

@@ -103,7 +103,7 @@ export function createRecurrenceException(
   const isDate = named instanceof ICAL.Time ? named.isDate : (timesOf(event)?.isAllDay ?? isAllDay);
   // "Pills at 7" is at 7 wherever one is: by UTC, its changed date would stand beside it after a journey.
   const isByAnyClock = !isDate && isFloating(event);
-  const scheduled = isByAnyClock ? floating(originalStart) : timeValue(originalStart, isDate, null);
+  const scheduled = scheduledTime(event, originalStart, isDate);
   const text = basicTime(clockOf(scheduled));
   const recurrenceId = isDate ? text.slice(0, 8) : isByAnyClock ? text : `${text}Z`;
   stampChange(event);
@@ -128,6 +128,10 @@ function isFloating(event: ICAL.Component): boolean {
   const times = timesOf(event);
   return times !== null && !times.isAllDay && times.zone === ICAL.Timezone.localTimezone;
 }
+
+/** How a series names one of its dates. */
+export const scheduledTime = (series: ICAL.Component, start: number, isDate: boolean) =>
+  !isDate && isFloating(series) ? floating(start) : timeValue(start, isDate, null);
 
 const floating = (instant: number) =>
   clockValue(clockAt(Math.floor(instant), null), ICAL.Timezone.localTimezone);

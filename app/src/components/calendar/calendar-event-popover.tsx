@@ -1,17 +1,23 @@
 import { useEffect, useState } from 'react';
 import { createCalendarEvent } from '../../calendar/calendar-helpers';
+import { ChangingEvents } from '../../calendar/changing-events';
 import {
   editedDate,
   editedEvent,
+  endedSeries,
   type EventForm,
-  isRuleChanged,
   storedFields,
 } from '../../calendar/event-form';
 import { extractNotesFromDescription } from '../../calendar/event-notes';
 import { type EventOccurrence, parseEventIdFromOccurrence } from '../../calendar/occurrences';
-import { repeatOptionToRRule } from '../../calendar/repetition';
+import { type RepeatOption, repeatOptionToRRule } from '../../calendar/repetition';
 import { saveEdit } from '../../calendar/recurring-event-actions';
-import { showRecurringEventDialog } from '../../calendar/recurring-event-dialog';
+import {
+  askToChangeAllDates,
+  askToEndSeries,
+  type RecurringAnswer,
+  showRecurringEventDialog,
+} from '../../calendar/recurring-event-dialog';
 import * as DateUtils from '../../date-utils';
 import { Actions } from '../../flux/actions';
 import type { Account } from '../../flux/models/account';
@@ -176,22 +182,38 @@ async function saveExisting(
     return 'missing';
   }
   if (JSON.stringify(after) === JSON.stringify(before)) return 'saved';
-  const { start: newStart, end: newEnd } = after;
-  const save = (description: string, edit: (ics: string) => string) =>
-    saveEdit({ event: stored, newStart, newEnd }, description, edit);
-  const scope = await scopeOf(event, stored, isRuleChanged(before, after));
-  if (scope === 'cancel') return 'cancelled';
   const scheduledStart = event.recurrenceIdStart ?? event.start;
-  const isSaved = await (scope === 'this-occurrence'
-    ? save(localized('Edit occurrence'), ics => editedDate(ics, scheduledStart, before, after))
-    : save(localized('Edit event'), ics => editedEvent(ics, before, after)));
-  return isSaved ? 'saved' : 'cancelled';
+  const newRule = after.repeat === before.repeat ? undefined : after.repeat;
+  const scope = await scopeOf(event, stored, scheduledStart, newRule);
+  if (scope === 'cancel') return 'cancelled';
+  const edits: Record<typeof scope, (ics: string) => string> = {
+    'this-occurrence': ics => editedDate(ics, scheduledStart, before, after),
+    'until-this-occurrence': ics => endedSeries(ics, scheduledStart, before, after),
+    'all-occurrences': ics => editedEvent(ics, before, after),
+  };
+  const description =
+    scope === 'this-occurrence' ? localized('Edit occurrence') : localized('Edit event');
+  const { start: newStart, end: newEnd } = after;
+  const change = { event: stored, newStart, newEnd };
+  return (await saveEdit(change, description, edits[scope])) ? 'saved' : 'cancelled';
 }
 
 /** A new rule can only be for all dates, and a date with a text of its own is already by itself. */
-async function scopeOf({ isException, title }: EventOccurrence, stored: Event, isNewRule: boolean) {
-  if (isException) return 'this-occurrence';
-  const isSeries = !stored.recurrenceId && ICSEventHelpers.isRecurringEvent(stored.ics);
-  if (!isSeries || isNewRule) return 'all-occurrences';
-  return showRecurringEventDialog('edit', title);
+async function scopeOf(
+  { isException, title }: EventOccurrence,
+  stored: Event,
+  scheduledStart: number,
+  newRule?: RepeatOption,
+): Promise<RecurringAnswer | 'until-this-occurrence'> {
+  const { ics, recurrenceId } = ChangingEvents.latest(stored);
+  const ownScope = isException ? 'this-occurrence' : 'all-occurrences';
+  if (recurrenceId || !ICSEventHelpers.isRecurringEvent(ics)) return ownScope;
+  if (newRule === 'none') {
+    return (await askToEndSeries(title)) ? 'until-this-occurrence' : 'cancel';
+  }
+  if (newRule) {
+    const isForEarlierDates = ICSEventHelpers.hasEarlierDates(ics, scheduledStart);
+    return !isForEarlierDates || (await askToChangeAllDates(title)) ? ownScope : 'cancel';
+  }
+  return isException ? ownScope : showRecurringEventDialog('edit', title);
 }
