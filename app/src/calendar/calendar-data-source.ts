@@ -1,10 +1,11 @@
-import { combineLatest, map, type Observable, tap } from 'rxjs';
+import { combineLatest, map, type Observable, of, switchMap, tap } from 'rxjs';
 import { Event } from '../flux/models/event';
 import { fromQuery, fromStore } from '../flux/observables/sources';
 import { hub } from '../global/hub';
 import { Disposable } from '../utils/disposable';
 import { ChangingEvents } from './changing-events';
 import { type EventOccurrence, occurrencesForEvents, type UnixWindow } from './occurrences';
+import { withOrganizersCopies } from './organizers-copies';
 
 export interface EventsInWindow {
   readonly events: readonly EventOccurrence[];
@@ -38,7 +39,11 @@ export class CalendarDataSource {
     }
     const query = DatabaseStore.findAll(Event, conditions);
     this.observable = combineLatest([fromQuery(query), fromStore(ChangingEvents)]).pipe(
-      map(([rows]) => (rows as Event[]).map(row => ChangingEvents.latest(row))),
+      switchMap(([rows]) => {
+        const copies = withOrganizersCopies(rows as Event[], disabledCalendars);
+        return copies instanceof Promise ? copies : of(copies);
+      }),
+      map(rows => rows.map(row => ChangingEvents.latest(row))),
       map(rows => ({ events: occurrencesForEvents(rows, { startUnix, endUnix }) })),
       tap(({ events }) => this.onDelivered?.(events, { startUnix, endUnix })),
     );

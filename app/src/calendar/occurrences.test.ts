@@ -1,11 +1,14 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { installHubForAccounts } from '../../../testing/client-hub';
 import { Account } from '../flux/models/account';
 import { Event } from '../flux/models/event';
 import { occurrenceKey, occurrencesForEvents, parseEventIdFromOccurrence } from './occurrences';
 
 beforeEach(() =>
-  installHubForAccounts([new Account({ id: 'a1', emailAddress: 'ann@example.org' })]),
+  installHubForAccounts([
+    new Account({ id: 'a1', emailAddress: 'ann@example.org' }),
+    new Account({ id: 'a2', emailAddress: 'zoe@example.org' }),
+  ]),
 );
 
 const at = (text: string) => Date.parse(text) / 1000;
@@ -43,6 +46,42 @@ it('shows a series with its dates, and a changed date from a row of its own', ()
     attendees: [{ email: 'ann@example.org', name: 'Ann', partstat: 'TENTATIVE' }],
   });
   expect(occurrenceKey(occurrences[2]!)).toBe(`e2 ${at('2024-01-08T09:00Z')}`);
+});
+
+describe('an event that several calendars have', () => {
+  const ORGANIZER = 'ORGANIZER:mailto:zoe@example.org';
+  const copy = (calendarId: string, start: string, ...lines: string[]) =>
+    event(calendarId, [`DTSTART:202401${start}`, ...lines], { calendarId });
+  const guests = (start: string) => copy('work', start, ORGANIZER);
+  const organizers = (start: string) =>
+    Object.assign(copy('private', start, ORGANIZER), { accountId: 'a2' });
+
+  it.each([
+    ['once where both say the same', [copy('work', '02'), copy('old', '02')], ['work 02']],
+    ['at both times', [copy('work', '02'), copy('old', '03')], ['work 02', 'old 03']],
+    [
+      'apart at the date that one has moved',
+      [
+        copy('work', '02', 'RRULE:FREQ=DAILY;COUNT=3'),
+        copy('old', '02', 'RRULE:FREQ=DAILY;COUNT=2', 'RDATE:20240105'),
+      ],
+      ['work 02', 'work 03', 'work 04', 'old 05'],
+    ],
+    [
+      'as its organizer has it, who is the same person',
+      [guests('02'), organizers('03')],
+      ['private 03'],
+    ],
+    ['not where its organizer has moved it away', [guests('02'), organizers('30')], []],
+  ])('is shown %s', (_, rows, expected) => {
+    const occurrences = occurrencesForEvents(rows, january);
+    expect(
+      occurrences.map(
+        ({ calendarId, start }) =>
+          `${calendarId} ${new Date(start * 1000).toISOString().slice(8, 10)}`,
+      ),
+    ).toEqual(expected);
+  });
 });
 
 it.each([

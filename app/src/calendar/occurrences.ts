@@ -10,7 +10,7 @@ import {
   isRepeating,
   ownDate,
 } from '../icalendar/event-dates';
-import { nameOfPerson } from '../icalendar/event-organizer';
+import { nameOfPerson, organizerOf } from '../icalendar/event-organizer';
 
 /** Both ends of what is looked at, in seconds since 1970. */
 export interface UnixWindow {
@@ -73,17 +73,57 @@ export function occurrencesForEvents(
   rows: readonly Event[],
   window: UnixWindow,
 ): EventOccurrence[] {
-  const byUid = new Map<string, Event[]>();
-  for (const row of rows) byUid.set(row.icsuid, [...(byUid.get(row.icsuid) ?? []), row]);
-  return [...byUid.values()].flatMap(group => {
-    const master = group.find(({ recurrenceId }) => !recurrenceId);
-    const occurrences = master ? occurrencesOfMaster(master, window) : [];
-    const starts = new Set(occurrences.map(({ start }) => start));
-    const exceptions = group.filter(
-      ({ recurrenceId, recurrenceStart }) => recurrenceId && !starts.has(recurrenceStart),
-    );
-    return [...occurrences, ...exceptions.flatMap(row => occurrenceOfException(row, window))];
+  const events = grouped(rows, ({ icsuid }) => icsuid);
+  return events.flatMap(copies => occurrencesOfCopies(copies, window));
+}
+
+function grouped(rows: readonly Event[], keyOf: (row: Event) => string): Event[][] {
+  const groups = new Map<string, Event[]>();
+  for (const row of rows) {
+    const group = groups.get(keyOf(row));
+    if (group) group.push(row);
+    else groups.set(keyOf(row), [row]);
+  }
+  return [...groups.values()];
+}
+
+/**
+ * Several calendars may have the same event. Of a meeting to which the person has invited their other account, the
+ * organizer's copy counts. Otherwise each is right about itself: where one was moved, it takes place at both times.
+ */
+function occurrencesOfCopies(rows: readonly Event[], window: UnixWindow): EventOccurrence[] {
+  const copies = grouped(rows, ({ calendarId }) => calendarId);
+  if (copies.length === 1) return occurrencesOfEvent(rows, window);
+  const own = copies.filter(([row]) => organizingAccount(row!) === row!.accountId);
+  const shown = new Set<string>();
+  return (own.length > 0 ? own : copies).flatMap(copy => {
+    const timesOf = ({ start, end }: EventOccurrence) => `${start} ${end}`;
+    const others = occurrencesOfEvent(copy, window).filter(date => !shown.has(timesOf(date)));
+    for (const date of others) shown.add(timesOf(date));
+    return others;
   });
+}
+
+/** The id of the person's account that has invited to the event; undefined when somebody else has, or nobody. */
+export function organizingAccount(row: Event): string | undefined {
+  try {
+    const [event] = eventsOf(read(row));
+    const organizer = event && organizerOf(event);
+    return organizer ? hub().AccountStore.accountForEmail(organizer)?.id : undefined;
+  } catch {
+    // A text that nobody can read names nobody.
+    return undefined;
+  }
+}
+
+function occurrencesOfEvent(rows: readonly Event[], window: UnixWindow): EventOccurrence[] {
+  const master = rows.find(({ recurrenceId }) => !recurrenceId);
+  const occurrences = master ? occurrencesOfMaster(master, window) : [];
+  const starts = new Set(occurrences.map(({ start }) => start));
+  const exceptions = rows.filter(
+    ({ recurrenceId, recurrenceStart }) => recurrenceId && !starts.has(recurrenceStart),
+  );
+  return [...occurrences, ...exceptions.flatMap(row => occurrenceOfException(row, window))];
 }
 
 function occurrencesOfMaster(row: Event, { startUnix, endUnix }: UnixWindow): EventOccurrence[] {

@@ -1,0 +1,38 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { installHubForAccounts } from '../../../testing/client-hub';
+import { ModelDatabase } from '../../../testing/model-database';
+import { Account } from '../flux/models/account';
+import { Event } from '../flux/models/event';
+import type { ExportsHub } from '../global/hub';
+import { withOrganizersCopies } from './organizers-copies';
+
+let database: ModelDatabase;
+beforeEach(() => {
+  database = new ModelDatabase();
+  installHubForAccounts(
+    [
+      new Account({ id: 'a1', emailAddress: 'ann@example.org' }),
+      new Account({ id: 'a2', emailAddress: 'ann@work.example.org' }),
+    ],
+    { DatabaseStore: database as unknown as ExportsHub['DatabaseStore'] },
+  );
+});
+afterEach(() => database.close());
+
+const meeting = (accountId: string, organizer: string) => {
+  const lines = ['BEGIN:VEVENT', 'UID:1', `ORGANIZER:mailto:${organizer}`, 'END:VEVENT'];
+  const ics = ['BEGIN:VCALENDAR', ...lines, 'END:VCALENDAR'].join('\r\n');
+  return new Event({ id: accountId, accountId, calendarId: accountId, icsuid: '1', ics });
+};
+
+// The organizer's copy was moved to another month.
+it.each([
+  ['their other account', 'ann@work.example.org', [], ['a1', 'a2']],
+  ['their other account, whose calendar is hidden', 'ann@work.example.org', ['a2'], ['a1']],
+  ['somebody else', 'ben@example.org', [], ['a1']],
+])('finds the copy that counts when %s has invited the person', async (_, by, hidden, expected) => {
+  const [guests, organizers] = [meeting('a1', by), meeting('a2', by)];
+  database.persist(guests, organizers);
+  const rows = await withOrganizersCopies([guests], hidden);
+  expect(rows.map(({ id }) => id)).toEqual(expected);
+});

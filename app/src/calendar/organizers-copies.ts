@@ -1,0 +1,43 @@
+import { Event } from '../flux/models/event';
+import { hub } from '../global/hub';
+import { organizingAccount } from './occurrences';
+
+/**
+ * Meetings to which the person has invited another of their accounts, and of which only the guest's copy is among the
+ * rows. Once moved, the organizer's lies outside the span of time for which these were read.
+ */
+function meetingsWithoutOrganizer(rows: readonly Event[]): readonly string[] {
+  const known = new Set(rows.map(({ icsuid, accountId }) => `${accountId} ${icsuid}`));
+  const isLacking = (row: Event) => {
+    const organizer = organizingAccount(row);
+    return organizer !== undefined && !known.has(`${organizer} ${row.icsuid}`);
+  };
+  return [...new Set(rows.filter(isLacking).map(({ icsuid }) => icsuid))];
+}
+
+/**
+ * Adds the copies that count for such meetings, so that they don't stay in sight at their old hour. Comes at once
+ * where there are none, as nearly always.
+ *
+ * @param hiddenCalendars their ids
+ */
+export function withOrganizersCopies(
+  rows: readonly Event[],
+  hiddenCalendars: readonly string[],
+): readonly Event[] | Promise<readonly Event[]> {
+  const meetings = meetingsWithoutOrganizer(rows);
+  return meetings.length === 0 ? rows : readCopies(rows, meetings, hiddenCalendars);
+}
+
+async function readCopies(
+  rows: readonly Event[],
+  meetings: readonly string[],
+  hiddenCalendars: readonly string[],
+): Promise<readonly Event[]> {
+  const { DatabaseStore } = hub();
+  const copies = await DatabaseStore.findAll<Event>(Event, [Event.attributes.icsuid.in(meetings)]);
+  const organizers = copies.filter(
+    row => organizingAccount(row) === row.accountId && !hiddenCalendars.includes(row.calendarId),
+  );
+  return [...rows, ...organizers];
+}
