@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
+import { withoutStyleSheets } from '../utils/style-sheets';
 
 /** Messages with thousands of elements take that long, and hostile ones would never end. */
 const LIMIT_MS = 10_000;
@@ -9,7 +10,7 @@ const require = createRequire(import.meta.url);
 
 /**
  * Moves the rules of a message's style sheets into its elements: mail programs that get a reply drop
- * the sheets. What cannot be done leaves the message as it was.
+ * the sheets. What cannot be done leaves the message without them.
  */
 export class StyleInliner {
   private worker: Worker | null = null;
@@ -42,7 +43,7 @@ export class StyleInliner {
       const giveUp = () => {
         this.worker = null;
         void worker.terminate();
-        settle(html);
+        settle(withoutStyleSheets(html));
       };
       const timer = setTimeout(giveUp, LIMIT_MS);
       worker.once('message', settle);
@@ -57,6 +58,6 @@ export function inlineStyles(html: string): string {
   try {
     return require('juice')(html);
   } catch {
-    return html;
+    return withoutStyleSheets(html);
   }
 }

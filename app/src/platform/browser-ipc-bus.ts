@@ -1,3 +1,4 @@
+import { inlineStyles } from './inline-styles';
 import { IpcChannels } from './ipc-channels';
 
 /** They concern windows of their own, a menu bar or a tray, which a web page doesn't have. */
@@ -38,7 +39,9 @@ export class BrowserIpcBus extends IpcChannels {
       case 'inline-style-parse': {
         const { html, key }: StyledHTML = args[0];
         // Whoever asks begins to listen after the question.
-        setTimeout(() => this.deliver('inline-styles-result', { html, key }), 0);
+        setTimeout(() => {
+          this.deliver('inline-styles-result', { html: inlineStyles(html), key });
+        }, 0);
         return;
       }
       default:
@@ -51,7 +54,7 @@ export class BrowserIpcBus extends IpcChannels {
       case 'get-system-dark-mode-sync':
         return matchMedia('(prefers-color-scheme: dark)').matches;
       case 'inline-style-parse':
-        return (args[0] as StyledHTML | undefined)?.html;
+        return inlineStyles((args[0] as StyledHTML).html);
       default:
         console.warn(`ipcBridge.sendSync('${channel}') has no browser handler; returning null`);
         return null;

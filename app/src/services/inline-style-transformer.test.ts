@@ -51,10 +51,11 @@ it('uncovers style sheets in comments, and goes on without an answer', async () 
   const withAddress = '<style><!-- p{background:url(//a)} --></style>';
   const result = transformer.run(`a${hidden}${withAddress}`);
   await questions(1);
-  await vi.advanceTimersByTimeAsync(5000);
-  const html = await result;
+  const { html } = asked[0]!;
   expect(html).toMatch(/^a<style>\s*p,/);
   expect(html.endsWith(`</style><style> p{color:red} </style>${withAddress}`)).toBe(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await result).toBe('a');
 });
 
 it('names texts also where there is no digest', () => {

@@ -1,6 +1,7 @@
 import { userAgentStylesheet } from '../chrome-user-agent-stylesheet-string';
 import { ipcBridge } from '../platform/ipc';
 import { RegExpUtils } from '../regexp-utils';
+import { withoutStyleSheets } from '../utils/style-sheets';
 import { contentKey } from './content-key';
 
 interface StyledHTML {
@@ -49,11 +50,12 @@ class InlineStyleTransformerClass {
     const request: Request = { answer, resolve };
     this.pending.set(key, request);
 
-    const question: StyledHTML = { html: this.prepared(html), key };
-    ipcBridge.send('inline-style-parse', question);
+    ipcBridge.send('inline-style-parse', { html: this.prepared(html), key });
     setTimeout(() => {
       // The same text may have been asked for again since.
-      if (this.pending.get(key) === request) this.complete(question);
+      if (this.pending.get(key) === request) {
+        this.complete({ key, html: withoutStyleSheets(html) });
+      }
     }, LIMIT_MS);
     return request;
   }

@@ -1,5 +1,6 @@
 import createDOMPurify, { type Config, type DOMPurify } from 'dompurify';
 import { withoutStackedMarks } from '../utils/stacked-marks';
+import { sheetTextOf } from '../utils/style-sheets';
 import { flatMarkup } from './flat-markup';
 import { MessagePage } from './message-page';
 import {
@@ -70,9 +71,7 @@ function stripAtImportRules(style: Node): void {
   }
   // Mail programs quote the sheets of a message as well.
   if (!(style as Element).closest('blockquote')) page?.addSheet(sheet);
-  const text = [...sheet.cssRules].map(rule => rule.cssText).join('\n');
-  // Written out again, an escaped "</style>" in a string would be a real one.
-  style.textContent = text.replace(/<(?=[/!a-z])/gi, '\\3c ');
+  style.textContent = sheetTextOf(sheet.cssRules);
 }
 
 /**
