@@ -1,13 +1,13 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
 import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import type { ScreenArea } from '../app/src/platform/host-page';
 import { ChromiumPage } from './chromium-page';
 import { LONGEST_END_SECONDS, PORT_FILE, prepareProfile } from './chromium-profile';
 import { DebuggingPipe } from './debugging-pipe';
+import { installedChromium } from './installed-chromium.mjs';
 import { FIRST_PAGE_PATH, PAGE_HOST_NAME, PAGE_ORIGIN } from './page-origin';
 import { RootPage } from './root-page';
 import type { NativeWindow, WindowSystem } from './window-system';
@@ -111,28 +111,20 @@ const LONGEST_WAIT_SECONDS = 60;
 /** It talks a lot; only what it said before an unexpected end tells us anything. */
 const MOST_LAST_WORDS = 2000;
 
+/** What the person is told in their language. */
+const CHROMIUM_TEXTS = {
+  missing:
+    'Quenby needs Chromium or Google Chrome to show its windows, and not as a snap. Install one, and start Quenby again.',
+  // Systems let only the browsers that they know make a sandbox.
+  noSandbox:
+    'Your system does not let this Chromium protect you from harmful pages. Remove it, install Google Chrome, and start Quenby again.',
+};
+
 /** The person's Chromium, or the one that `QUENBY_CHROMIUM` names. */
 export function findChromium(): string {
-  const named = process.env.QUENBY_CHROMIUM;
-  if (named) return named;
-  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
-    for (const name of ['chromium', 'chromium-browser', 'google-chrome']) {
-      const path = join(folder, name);
-      if (isExecutable(path)) return path;
-    }
-  }
-  throw new Error(
-    'Quenby needs Chromium to show its windows. Install the package "chromium", or name a program in QUENBY_CHROMIUM.',
-  );
-}
-
-function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
+  const path = installedChromium();
+  if (!path) throw new Error(CHROMIUM_TEXTS.missing);
+  return path;
 }
 
 /**
@@ -163,7 +155,12 @@ export class Chromium {
     this.end = once(process, 'exit').then(([status, signal]) => {
       for (const page of this.pages.values()) page.emit('gone');
       this.pages.clear();
-      throw new Error(`Chromium ended with ${signal ?? status}: ${this.lastWords.trim()}`);
+      const reason = `Chromium ended with ${signal ?? status}: ${this.lastWords.trim()}`;
+      // Its own advice is to do without one.
+      if (reason.includes('No usable sandbox')) {
+        throw new Error(CHROMIUM_TEXTS.noSandbox, { cause: reason });
+      }
+      throw new Error(reason);
     });
     this.ended = this.end.catch(() => {});
     process.stderr!.on('data', text => {

@@ -24,7 +24,7 @@ beforeEach(async () => {
 afterAll(() => Promise.all([display.stop(), bus.stop()]));
 
 /** Takes the place of Chromium, which only works from the given start on. Gives the file that counts them. */
-async function failUntil(start: number): Promise<string> {
+async function failUntil(start: number, lastWords = 'No room'): Promise<string> {
   const [program, starts] = ['chromium', 'starts'].map(name => join(folder, name)) as [
     string,
     string,
@@ -32,7 +32,7 @@ async function failUntil(start: number): Promise<string> {
   const lines = [
     '#!/bin/sh',
     `echo >> '${starts}'`,
-    `[ $(wc -l < '${starts}') -lt ${start} ] && echo 'No room' >&2 && exit 3`,
+    `[ $(wc -l < '${starts}') -lt ${start} ] && echo '${lastWords}' >&2 && exit 3`,
     `exec '${chromium}' "$@"`,
   ];
   await writeFile(program, lines.join('\n'));
@@ -49,15 +49,18 @@ it('is started once more, and then has windows', async () => {
   await stop();
 });
 
-it('tells the person when that fails too', async () => {
+it.each([
+  ['No room', 'Chromium ended with 3'],
+  ['No usable sandbox! You can try using --no-sandbox.', 'install Google Chrome'],
+])('tells the person when that fails too: %s', async (lastWords, reason) => {
   const service = await startNotificationService(bus.address);
-  await failUntil(3);
-  await expect(startTestHost(display.name)).rejects.toThrow('Chromium ended with 3');
-  expect(service.shown).toMatchObject([
-    {
-      title: 'This window could not be displayed.',
-      body: expect.stringContaining('Chromium ended with 3'),
-    },
-  ]);
+  await failUntil(3, lastWords);
+  await expect(startTestHost(display.name)).rejects.toThrow(reason);
+  const [news] = service.shown;
+  expect(news).toMatchObject({
+    title: 'This window could not be displayed.',
+    body: expect.stringContaining(reason),
+  });
+  expect(news!.body).not.toContain('--no-sandbox');
   service.stop();
 });

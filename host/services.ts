@@ -164,7 +164,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     engines,
     start: () => bus.open(),
     async tellWhyNoWindowOpens(error) {
-      await showLastWords(translate(DESKTOP_TEXTS.noWindow), (error as Error).message);
+      await showLastWords(translate(DESKTOP_TEXTS.noWindow), translate((error as Error).message));
     },
     pageStarts: window => pages.pageEnds(window),
     async close() {

@@ -11,10 +11,9 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { installNpmPackages } from './npm-packages.mjs';
 import { root } from './project.mjs';
-import { installMissing, needs } from './system-packages.mjs';
+import { needs } from './system-packages.mjs';
 
-await installMissing([...needs.window, ...needs.tests]);
-await installNpmPackages();
+await installNpmPackages([...needs.window, ...needs.tests]);
 
 const wanted = process.argv.slice(2);
 const folder = join(root, 'testing', 'bench');

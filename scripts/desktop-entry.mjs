@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
+import { installedChromium } from '../host/installed-chromium.mjs';
 import { dist } from './project.mjs';
 
 /** Without it the desktop would say that links are ours, and open another program. */
@@ -20,7 +21,11 @@ export async function installDesktopEntry() {
 }
 
 function desktopEntry() {
-  const program = [process.execPath, '--no-warnings', join(dist, 'main.cjs')];
+  // A snap's folder carries its version, and goes with it a few updates later.
+  const node = process.execPath.replace(/^(\/snap\/[^/]+\/)\d+\//, '$1current/');
+  const program = [node, '--no-warnings', join(dist, 'main.cjs')];
+  // The desktop's menu does not know what somebody has set in a terminal.
+  if (process.env.QUENBY_CHROMIUM) program.unshift('env', `QUENBY_CHROMIUM=${installedChromium()}`);
   return `[Desktop Entry]
 Type=Application
 Name=Quenby

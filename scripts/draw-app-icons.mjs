@@ -5,13 +5,14 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
+import { installedChromium } from '../host/installed-chromium.mjs';
 import { root } from './project.mjs';
 
 const drawing = await readFile(join(root, 'app', 'static', 'images', 'quenby.svg'), 'utf8');
 const folder = join(root, 'app', 'web', 'app-icons');
 await mkdir(folder, { recursive: true });
 
-const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+const browser = await chromium.launch({ executablePath: installedChromium() });
 const page = await browser.newPage();
 const style = 'body{margin:0}svg{display:block;width:100vw;height:100vh}';
 for (const size of [128, 256, 512]) {

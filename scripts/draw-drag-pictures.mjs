@@ -6,6 +6,7 @@ import { writeFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import { format, resolveConfig } from 'prettier';
 import { chromium } from 'playwright-core';
+import { installedChromium } from '../host/installed-chromium.mjs';
 
 /** Twice the size at which they are shown, for sharp edges on fine displays. */
 const SIZE = 96;
@@ -30,7 +31,7 @@ const drawings = {
     </g>`),
 };
 
-const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+const browser = await chromium.launch({ executablePath: installedChromium() });
 const page = await browser.newPage();
 const pictures = {};
 for (const [name, drawing] of Object.entries(drawings)) {

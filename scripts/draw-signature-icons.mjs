@@ -8,6 +8,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { PNG } from 'pngjs';
+import { installedChromium } from '../host/installed-chromium.mjs';
 import { root } from './project.mjs';
 
 const SIZE = 13;
@@ -42,7 +43,7 @@ const drawing = ([colour, shape]) =>
 
 const folder = join(root, 'app', 'internal_packages', 'composer-signature', 'assets');
 await mkdir(folder, { recursive: true });
-const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+const browser = await chromium.launch({ executablePath: installedChromium() });
 const page = await browser.newPage({ viewport: { width: SIZE, height: SIZE } });
 for (const [name, icon] of Object.entries(icons)) {
   await page.setContent(`<style>body { margin: 0 } svg { display: block }</style>${drawing(icon)}`);

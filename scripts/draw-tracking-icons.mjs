@@ -7,6 +7,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { chromium } from 'playwright-core';
+import { installedChromium } from '../host/installed-chromium.mjs';
 import { root } from './project.mjs';
 
 const ACCENT = '#6a78e8';
@@ -42,7 +43,7 @@ async function drawing({ shape, content, size, colour = '#000' }) {
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 24 24" fill="none" stroke="${colour}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round">${lines}</svg>`;
 }
 
-const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+const browser = await chromium.launch({ executablePath: installedChromium() });
 for (const [scale, ending] of [
   [1, ''],
   [2, '@2x'],

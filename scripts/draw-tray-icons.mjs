@@ -6,6 +6,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
+import { installedChromium } from '../host/installed-chromium.mjs';
 import { root } from './project.mjs';
 
 const OPEN =
@@ -53,7 +54,7 @@ function* filesOf(system) {
   }
 }
 
-const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+const browser = await chromium.launch({ executablePath: installedChromium() });
 const page = await browser.newPage();
 for (const system of Object.keys(systems)) {
   const folder = join(root, 'app', 'internal_packages', 'system-tray', 'assets', system);

@@ -5,13 +5,14 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
+import { installedChromium } from '../host/installed-chromium.mjs';
 import { root } from './project.mjs';
 
 const TILES = [75, 150];
 const SHORTCUTS = [16, 32, 48, 256];
 
 const drawing = await readFile(join(root, 'app/static/images/quenby.svg'), 'utf8');
-const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+const browser = await chromium.launch({ executablePath: installedChromium() });
 const page = await browser.newPage();
 
 async function picture(size) {

@@ -30,16 +30,22 @@ function canOpenDatabases() {
 /** npm's words go to standard error: standard output belongs to the command that called us. */
 const npm = (...args) => run('npm', args, { stdio: ['ignore', 2, 2] });
 
-export async function installNpmPackages() {
-  if (!isUpToDate()) {
-    await installMissing(needs.compiler);
+/**
+ * Also installs what else the caller needs of the system: whoever has to do that by hand is asked for all of it
+ * at once.
+ */
+export async function installNpmPackages(systemNeeds = [], options = {}) {
+  const isComplete = isUpToDate();
+  const isReady = isComplete && canOpenDatabases();
+  await installMissing([...systemNeeds, ...(isReady ? [] : needs.compiler)], options);
+  if (isReady) return;
+  if (!isComplete) {
     console.error('Installing the libraries; the database takes a minute or two to compile');
     // The second keeps what is there and still fits.
     const status = existsSync(installed) ? await npm('install', '--no-save') : await npm('ci');
     if (status !== 0) giveUp('The libraries could not be installed; npm tells why above.');
+    if (canOpenDatabases()) return;
   }
-  if (canOpenDatabases()) return;
-  await installMissing(needs.compiler);
   await npm('rebuild', 'better-sqlite3');
   if (!canOpenDatabases()) giveUp('The database library does not work here; npm tells why above.');
 }

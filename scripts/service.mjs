@@ -3,14 +3,13 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, giveUp, root, run } from './project.mjs';
-import { installMissing, needs } from './system-packages.mjs';
+import { needs } from './system-packages.mjs';
 
 /** What the program is built from. */
 const SOURCES = ['app', 'engine', 'host', 'service', 'scripts', 'package-lock.json'];
 
 export async function runService(args) {
-  await installMissing(needs.service);
-  await installNpmPackages();
+  await installNpmPackages(needs.service);
   const program = join(dist, 'service', 'main.js');
   // Commands work beside the running service, whose program must stay the one it was started from.
   const isCommand = args.some(arg => arg === 'person' || arg === 'mailbox');

@@ -7,18 +7,23 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { installDesktopEntry } from './desktop-entry.mjs';
 import { installNpmPackages } from './npm-packages.mjs';
-import { dist, run } from './project.mjs';
-import { hasSecretService, hasSessionBus, installMissing, needs } from './system-packages.mjs';
+import { dist, giveUp, run } from './project.mjs';
+import { hasSecretService, hasSessionBus, needs } from './system-packages.mjs';
 
 const args = process.argv.slice(2);
 const onlyTells = args.some(arg => ['-h', '--help', '-v', '--version'].includes(arg));
 
-if (args.includes('--browser') || (!process.env.DISPLAY && !onlyTells)) {
+const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+if (WAYLAND_DISPLAY && !DISPLAY && !onlyTells && !args.includes('--browser')) {
+  giveUp(
+    "Quenby's windows need X11, which your desktop imitates once the package xwayland is installed. Install it, log in again, and type npm start.",
+  );
+}
+if (args.includes('--browser') || (!DISPLAY && !onlyTells)) {
   const { runService } = await import('./service.mjs');
   process.exit(await runService(args.filter(arg => arg !== '--browser')));
 }
-await installMissing(hasSecretService() ? needs.window : [...needs.window, ...needs.keyring]);
-await installNpmPackages();
+await installNpmPackages(hasSecretService() ? needs.window : [...needs.window, ...needs.keyring]);
 const { buildAll } = await import('./build.mjs');
 await buildAll();
 if (!onlyTells) {

@@ -7,10 +7,13 @@ import { availableParallelism, tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, root, run } from './project.mjs';
-import { installMissing, needs } from './system-packages.mjs';
+import { needs } from './system-packages.mjs';
+import { bringBrowser } from './test-browser.mjs';
 
-await installMissing([...needs.window, ...needs.tests]);
-await installNpmPackages();
+// The administrator's tests run in containers, where any browser will do.
+const hasOtherBrowser = process.getuid() === 0;
+await installNpmPackages([...needs.window, ...needs.tests], { hasOtherBrowser });
+if (hasOtherBrowser) await bringBrowser();
 const { check } = await import('./check.mjs');
 const { buildAll } = await import('./build.mjs');
 const { checkLanguages } = await import('./check-languages.mjs');

@@ -5,7 +5,7 @@
 import { parseArgs } from 'node:util';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, giveUp } from './project.mjs';
-import { installMissing, needs } from './system-packages.mjs';
+import { needs } from './system-packages.mjs';
 
 const { values } = parseArgs({
   options: {
@@ -20,8 +20,7 @@ if (!Number.isInteger(messages) || messages < 0) {
 }
 
 const opensWindow = !values.browser || process.env.DISPLAY;
-await installMissing(opensWindow ? [...needs.window, ...needs.tests] : needs.tests);
-await installNpmPackages();
+await installNpmPackages(opensWindow ? [...needs.window, ...needs.tests] : needs.tests);
 const { buildAll } = await import('./build.mjs');
 await buildAll();
 

@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { chromium, type Page } from 'playwright-core';
+import { installedChromium } from '../host/installed-chromium.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -28,7 +29,7 @@ export async function openPageModule(
   } = {},
 ): Promise<PageModule> {
   const browser = await chromium.launch({
-    executablePath: '/usr/bin/chromium',
+    executablePath: installedChromium(),
     ...(options.display && {
       headless: false,
       env: { ...(process.env as Record<string, string>), DISPLAY: options.display },

@@ -7,6 +7,7 @@ import {
   type BrowserContextOptions,
   type Page,
 } from 'playwright-core';
+import { installedChromium } from '../host/installed-chromium.mjs';
 
 interface Login {
   readonly email: string;
@@ -32,7 +33,7 @@ export class WebBrowser {
   static async open(site: string, options: BrowserContextOptions = {}): Promise<WebBrowser> {
     const profile = await mkdtemp(join(tmpdir(), 'quenby-browser-'));
     const context = await chromium.launchPersistentContext(profile, {
-      executablePath: '/usr/bin/chromium',
+      executablePath: installedChromium(),
       viewport: { width: 1280, height: 800 },
       ...options,
     });

@@ -2,6 +2,7 @@
 import { setTimeout } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright-core';
+import { installedChromium } from '../../host/installed-chromium.mjs';
 
 /** For what a page begins while it loads. */
 const AFTER_LOADING_MS = 1500;
@@ -10,7 +11,7 @@ const file = process.env.SPIKE_HTML;
 if (!file) throw new Error('SPIKE_HTML must name the page to load');
 
 const browser = await chromium.launch({
-  executablePath: '/usr/bin/chromium',
+  executablePath: installedChromium(),
   args: ['--disable-gpu'],
 });
 try {

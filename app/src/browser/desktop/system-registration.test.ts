@@ -90,10 +90,17 @@ it.each([
 
 it('is made known to the desktop by the command that starts it', () => {
   const script = `await (await import('./scripts/desktop-entry.mjs')).installDesktopEntry()`;
-  const env = { ...process.env, QUENBY_DIST: join(folder, '50% "off" $1') };
+  const browser = join(folder, 'own browser');
+  writeFileSync(browser, '', { mode: 0o755 });
+  const env = {
+    ...process.env,
+    QUENBY_DIST: join(folder, '50% "off" $1'),
+    QUENBY_CHROMIUM: browser,
+  };
   execFileSync(process.execPath, ['--input-type=module', '-e', script], { env });
   const entry = readFileSync(launcher(), 'utf8');
   expect(entry).toContain(String.raw`50%% \\"off\\" \\$1/main.cjs" %U`);
+  expect(entry).toContain(`Exec="env" "QUENBY_CHROMIUM=${browser}" "/`);
   expect(entry).toMatch(/^StartupWMClass=Quenby$/m);
   expect(entry).toMatch(/^MimeType=.*mailto;.*quenby;$/m);
 });
