@@ -29,10 +29,14 @@ function reasonOf(error: unknown, configDirPath: string): string {
       'Quenby cannot open your mail because your disk is full. Make some room and start it again.',
     );
   }
+  // The database's library is compiled for one version of Node.
+  if (code === 'ERR_DLOPEN_FAILED') {
+    return localized("Node.js was updated. Type npm start in Quenby's folder.");
+  }
   // Only files and the lock, which is a database, fail with a code.
   return code
     ? localized('Quenby cannot start because it cannot store anything in %@.', path)
-    : message;
+    : localized(message);
 }
 
 /** Chromium needs a folder to write in, and the program's own may be the one that fails. */

@@ -1,10 +1,12 @@
 import {
   chmod,
+  cp,
   mkdir,
   mkdtemp,
   readFile,
   readdir,
   realpath,
+  rename,
   rm,
   stat,
   writeFile,
@@ -179,6 +181,27 @@ describe('without a place for its files', () => {
     expect(await readdir(TMPDIR)).toEqual([]);
     await rm(TMPDIR, { recursive: true });
   });
+});
+
+it('says what to do when Node is no longer the one for which the database was made', async () => {
+  const other = await program.copy();
+  const libraries = join(other.path, 'node_modules');
+  const allOthers = join(other.path, '..', 'node_modules');
+  await rename(libraries, allOthers);
+  const database = join(libraries, 'better-sqlite3');
+  for (const part of ['package.json', 'lib']) {
+    await cp(join(allOthers, 'better-sqlite3', part), join(database, part), { recursive: true });
+  }
+  await mkdir(join(database, 'build', 'Release'), { recursive: true });
+  await writeFile(join(database, 'build', 'Release', 'better_sqlite3.node'), 'for another');
+
+  const bus = await startSessionBus({ keyring: false });
+  const service = await startNotificationService(bus.address);
+  const env = { DISPLAY: display.name, ...bus.env };
+  expect(await spawnClient(options({ program: other.path, env })).ended).toBe(1);
+  expect(service.shown).toMatchObject([{ body: expect.stringContaining('Type npm start') }]);
+  service.stop();
+  await Promise.all([bus.stop(), other.remove()]);
 });
 
 it('asks what to do about broken settings, and leaves them alone when told to quit', async () => {
