@@ -191,12 +191,24 @@ export async function buildAll() {
   const old = `${fresh}-old`;
   try {
     await buildInto(fresh);
-    if (existsSync(dist)) await rename(dist, old);
-    await rename(fresh, dist);
+    await putInPlace(fresh, old);
   } finally {
     await Promise.all([fresh, old].map(folder => rm(folder, { recursive: true, force: true })));
   }
 }
+
+/** Another build may end at the same moment: then its program lies there again as soon as the former has gone. */
+async function putInPlace(fresh, old) {
+  await rm(old, { recursive: true, force: true });
+  await rename(dist, old).catch(unless('ENOENT'));
+  await rename(fresh, dist).catch(unless('ENOTEMPTY', () => putInPlace(fresh, old)));
+}
+
+/** Lets all errors through but one, which has its own answer. */
+const unless = (code, answer) => error => {
+  if (error.code !== code) throw error;
+  return answer?.();
+};
 
 async function buildInto(folder) {
   // Bundles and copies meet in this folder, and copying fails when it appears meanwhile.
