@@ -19,12 +19,26 @@ export function textOfCardFile(bytes: Uint8Array, language?: string): string {
   const [first, second] = bytes;
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes);
-  const text = new TextDecoder().decode(bytes);
+  return textOfBytes(bytes, undefined, language);
+}
+
+/** In UTF-8, if nothing else is said or turns out. */
+export function textOfBytes(bytes: Uint8Array, charset?: string, language?: string): string {
+  const text = decoderOf(charset).decode(bytes);
   if (isReadable(text)) return text;
-  const charset = CODE_PAGES.find(([languages]) =>
+  const codePage = CODE_PAGES.find(([languages]) =>
     languages.test(language ?? navigator.language),
   )?.[1];
-  return new TextDecoder(charset ?? 'windows-1252').decode(bytes);
+  return new TextDecoder(codePage ?? 'windows-1252').decode(bytes);
+}
+
+function decoderOf(charset: string | undefined): TextDecoder {
+  try {
+    return new TextDecoder(charset);
+  } catch {
+    // Nobody knows the name. The card is worth more than a few of its letters.
+    return new TextDecoder();
+  }
 }
 
 /** A single broken letter among many whole ones does not make it another code page. */

@@ -1,4 +1,5 @@
 import { ContentLines } from 'quenby-exports';
+import { textOfBytes } from './card-file-text';
 import { withType } from './vcf-helpers';
 
 type ContentLine = ContentLines.ContentLine;
@@ -46,12 +47,29 @@ export function newerLine(line: ContentLine): ContentLine {
     parameters: parameters.filter(Boolean).join(''),
     value: coding === 'QUOTED-PRINTABLE' ? valueOf(textOf(line.value, charset)) : line.value,
   };
-  return label ? withType(newer, label) : newer;
+  const isText = coding !== 'BASE64' && !NOT_TEXT.includes(line.name);
+  const escaped = isText ? withCommas(newer) : newer;
+  return label ? withType(escaped, label) : escaped;
 }
 
-const valueOf = (text: string) => text.replace(/\r?\n/g, '\\n').replace(/,/g, '\\,');
+/** A comma parts the values of a list in these, or belongs to an address. */
+const NOT_TEXT = ['CATEGORIES', 'GEO', 'URL', 'SOURCE', 'PHOTO', 'LOGO', 'SOUND', 'KEY'];
+/** They have one value in all versions, though not every program marks the commas in it. */
+const SINGLE_TEXTS = ['FN', 'ORG', 'TITLE', 'ROLE', 'NOTE'];
 
-function textOf(value: string, charset = 'utf-8'): string {
+/** As servers expect it: they refuse "Firm, Ltd." otherwise, or keep what stands before the comma. */
+export const withSingleText = (line: ContentLine) =>
+  SINGLE_TEXTS.includes(line.name) ? withCommas(line) : line;
+
+/** Marks the commas of a text that are not marked yet. */
+const withCommas = (line: ContentLine): ContentLine => ({
+  ...line,
+  value: line.value.replace(/\\.|,/gs, sign => (sign === ',' ? '\\,' : sign)),
+});
+
+const valueOf = (text: string) => text.replace(/\r?\n/g, '\\n');
+
+function textOf(value: string, charset?: string): string {
   const bytes = value
     .split(/(=[\dA-F]{2})/i)
     .flatMap(part =>
@@ -59,5 +77,5 @@ function textOf(value: string, charset = 'utf-8'): string {
         ? [Number.parseInt(part.slice(1), 16)]
         : [...new TextEncoder().encode(part)],
     );
-  return new TextDecoder(charset).decode(new Uint8Array(bytes));
+  return textOfBytes(new Uint8Array(bytes), charset);
 }

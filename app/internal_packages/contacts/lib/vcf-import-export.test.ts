@@ -34,7 +34,10 @@ vi.mock('quenby-exports', async () => ({
 }));
 vi.mock('./whole-contacts', () => ({ readWholeContacts: async (contacts: unknown) => contacts }));
 
-beforeEach(() => void vi.clearAllMocks());
+beforeEach(() => {
+  vi.clearAllMocks();
+  vi.stubGlobal('navigator', { language: 'de' });
+});
 
 const FILE = `Contacts of my phone
 begin:vcard
@@ -74,6 +77,33 @@ TEL;CELL;PREF:+49 1\r\nEND:VCARD`;
   expect(contact).toMatchObject({ name: 'Jörg Müller' });
   expect(contact!.info!.vcf).toMatch(
     /VERSION:3.0\r\nN:Müller;Jörg;;;\r\nTEL;TYPE=CELL,PREF:\+49 1/,
+  );
+});
+
+it.each([
+  ['FN;ENCODING=QUOTED-PRINTABLE:J=F6rg M=FCller', 'FN:Jörg Müller'],
+  ['FN;ENCODING=QUOTED-PRINTABLE:J=C3=B6rg', 'FN:Jörg'],
+  ['FN;CHARSET=windows-1250;ENCODING=QUOTED-PRINTABLE:=A3ukasz', 'FN:Łukasz'],
+  ['FN;CHARSET=X-OWN;ENCODING=QUOTED-PRINTABLE:J=F6rg', 'FN:Jörg'],
+  ['ORG:Keller, Berg & Partner;Sales', 'ORG:Keller\\, Berg & Partner;Sales'],
+  [
+    'NOTE;ENCODING=QUOTED-PRINTABLE:tea,=0D=0Anot coffee\\, please',
+    'NOTE:tea\\,\\nnot coffee\\, please',
+  ],
+  ['CATEGORIES:Friends,Choir', 'CATEGORIES:Friends,Choir'],
+  ['URL:https://example.org/a,b', 'URL:https://example.org/a,b'],
+])('takes all that an old card says in %j', async (line, expected) => {
+  const text = `BEGIN:VCARD\r\nVERSION:2.1\r\nN:Lee;Ann\r\n${line}\r\nEND:VCARD`;
+  const [contact] = await vcfStringToContacts(text, 'a');
+  expect(contact!.info!.vcf.split('\r\n')).toContain(expected);
+});
+
+it('marks the commas that another program has left bare in a text', async () => {
+  const lines = ['N:Lee;Ann,Marie', 'FN:Lee, Ann', 'NICKNAME:Annie,Mary'];
+  const text = ['BEGIN:VCARD', 'VERSION:3.0', ...lines, 'END:VCARD'].join('\r\n');
+  const [contact] = await vcfStringToContacts(text, 'a');
+  expect(contact!.info!.vcf.split('\r\n')).toEqual(
+    expect.arrayContaining(['N:Lee;Ann,Marie', 'FN:Lee\\, Ann', 'NICKNAME:Annie,Mary']),
   );
 });
 

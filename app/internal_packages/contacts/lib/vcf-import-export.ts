@@ -15,7 +15,7 @@ import { textOfCardFile } from './card-file-text';
 import { CARD_LISTS, RELATIONS } from './card-lists';
 import type { ContactFormData } from './contact-form-data';
 import { parse } from './contact-info-mapping';
-import { newerLine, withWholeValues } from './older-cards';
+import { newerLine, withSingleText, withWholeValues } from './older-cards';
 import { formatDisplayName, newLine, valueOfParts } from './vcf-helpers';
 import { fromVCF } from './vcf-form';
 import { readWholeContacts } from './whole-contacts';
@@ -89,7 +89,7 @@ export async function vcfStringToContacts(text: string, accountId: string): Prom
 function importedContact(text: string, accountId: string, newUids: Map<string, string>): Contact[] {
   const [card] = ContentLines.readComponents(text);
   const isOlder = card!.lines.some(({ name, value }) => name === 'VERSION' && /^2/.test(value));
-  const lines = isOlder ? card!.lines.map(newerLine) : card!.lines;
+  const lines = card!.lines.map(isOlder ? newerLine : withSingleText);
   const all = (name: string) => lines.filter(line => line.name === name);
   const versions = all('VERSION');
   // Of its own, or the same file could not be imported into two accounts or a second time.
