@@ -5,10 +5,11 @@ import { systemLanguage } from './platform/system-language';
 
 export * from './dates/date-formats';
 export * from './dates/date-presets';
+export * from './dates/local-dates';
 export * from './dates/time-distance';
 export * from './dates/typed-dates';
 
-/** The name of the system's time zone, such as "Europe/Paris". */
+/** Where the program was started. `localTimeZone` tells where the computer is by now. */
 export const timeZone = dayjs.tz.guess();
 if (!timeZone) {
   console.error('DateUtils: TimeZone could not be determined. This should not happen!');

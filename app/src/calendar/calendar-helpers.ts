@@ -1,5 +1,5 @@
 import { filter, firstValueFrom, map, takeUntil, timer } from 'rxjs';
-import * as DateUtils from '../date-utils';
+import { localTimeZone } from '../dates/local-dates';
 import { Actions } from '../flux/actions';
 import { Calendar } from '../flux/models/calendar';
 import { Event } from '../flux/models/event';
@@ -75,7 +75,7 @@ export async function createCalendarEvent(options: NewCalendarEvent): Promise<vo
     ...options,
     uid,
     organizer,
-    timezone: options.timezone || DateUtils.timeZone,
+    timezone: options.timezone || localTimeZone(),
   });
   const event = new Event({
     calendarId,

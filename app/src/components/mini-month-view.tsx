@@ -1,7 +1,7 @@
 import { useState, type MouseEvent } from 'react';
 import { dayjs, type Dayjs } from '../dates/date-library';
+import { LocalDateFormat } from '../dates/local-dates';
 import { localized } from '../intl';
-import { systemLanguage } from '../platform/system-language';
 import { RetinaImg } from './retina-img';
 import { useToday } from './use-passing-time';
 
@@ -15,7 +15,7 @@ interface MiniMonthViewProps {
 const WEEKS = [0, 1, 2, 3, 4, 5];
 const WEEKDAYS = [0, 1, 2, 3, 4, 5, 6];
 /** Chinese writes the year first, and the month as a number. */
-const monthTitle = new Intl.DateTimeFormat(systemLanguage, { month: 'long', year: 'numeric' });
+const monthTitle = new LocalDateFormat({ month: 'long', year: 'numeric' });
 
 /** A month to choose a day from. */
 export function MiniMonthView({ value, onChange }: MiniMonthViewProps) {

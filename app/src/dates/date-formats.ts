@@ -3,6 +3,7 @@ import { withOwnDirection } from '../intl/own-direction';
 import { datePattern } from './date-language';
 import { systemLanguage } from '../platform/system-language';
 import { dayjs, isLibraryLanguage, type Dayjs } from './date-library';
+import { LocalDateFormat } from './local-dates';
 
 /** How dates and times are written: in the system's language and on the user's clock. */
 
@@ -51,15 +52,14 @@ export function fullTimeString(date: Date): string {
 /** As Hebrew has it beside its own letters, where it would be drawn as "PM 8:43". */
 const LATIN_TIME_IN_HEBREW = /(?<=\p{Script=Hebrew}.*)\d[\d:]*\s[AP]M/u;
 
-// Making a formatter takes longer than drawing a row of the thread list.
-const formatters = new Map<string, Intl.DateTimeFormat>();
+const formatters = new Map<string, LocalDateFormat>();
 
 function written(date: Date, style: keyof typeof STYLES): string {
   const hourCycle = uses24HourClock() ? 'h23' : 'h12';
   const key = `${style} ${hourCycle}`;
   let formatter = formatters.get(key);
   if (!formatter) {
-    formatter = new Intl.DateTimeFormat(systemLanguage, { ...STYLES[style], hourCycle });
+    formatter = new LocalDateFormat({ ...STYLES[style], hourCycle });
     formatters.set(key, formatter);
   }
   return formatter.format(date).replace(LATIN_TIME_IN_HEBREW, withOwnDirection);

@@ -91,6 +91,7 @@ export { HasTutorialTip } from '../components/decorators/has-tutorial-tip';
 export { ListensToMovementKeys } from '../components/decorators/listens-to-movement-keys';
 
 export { useSetting } from '../components/use-setting';
+export { useMomentOnClock } from '../components/use-moment-on-clock';
 export { usePassingTime, useToday, useWrittenDates } from '../components/use-passing-time';
 export { useStores } from '../components/use-stores';
 export { useLeavingItems } from '../components/use-leaving-items';

@@ -1,4 +1,4 @@
-import { AgendaView, useToday } from 'quenby-component-kit';
+import { AgendaView, useMomentOnClock, useToday } from 'quenby-component-kit';
 import {
   Calendar,
   CalendarDataSource,
@@ -23,7 +23,9 @@ function keepFromConversation(event: KeyboardEvent): void {
 export function SidebarAgendaView() {
   const [dataSource] = useState(() => new CalendarDataSource());
   const today = useToday();
-  const [chosenMoment, setChosenMoment] = useState<Date>();
+  const { moment: chosenMoment, setMoment: setChosenMoment } = useMomentOnClock<Date | undefined>(
+    () => undefined,
+  );
   const focusedMoment = useMemo(() => chosenMoment ?? new Date(today), [chosenMoment, today]);
   const [selectedEvents, setSelectedEvents] = useState<readonly EventOccurrence[]>([]);
   const disabledCalendars = useHiddenCalendars();

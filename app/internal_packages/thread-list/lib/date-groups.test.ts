@@ -3,7 +3,7 @@ import { dateBucketLabel } from './date-groups';
 
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
-  Platform: await import('../../../src/platform'),
+  DateUtils: await import('../../../src/date-utils'),
 }));
 
 const tuesday = new Date(2024, 5, 4, 15, 30);

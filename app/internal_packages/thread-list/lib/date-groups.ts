@@ -1,11 +1,11 @@
-import { Platform, localized } from 'quenby-exports';
+import { DateUtils, localized } from 'quenby-exports';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** A larger number cannot be seconds: it would lie tens of thousands of years ahead. */
 const LEAST_MILLISECONDS = 10 ** 12;
 
-const month = new Intl.DateTimeFormat(Platform.systemLanguage, { month: 'long' });
-const monthAndYear = new Intl.DateTimeFormat(Platform.systemLanguage, {
+const month = new DateUtils.LocalDateFormat({ month: 'long' });
+const monthAndYear = new DateUtils.LocalDateFormat({
   month: 'long',
   year: 'numeric',
 });

@@ -12,6 +12,7 @@ import type { ThreadExpansion as Expansion } from './thread-expansion';
 import type { ThreadListDataSource as DataSource } from './thread-list-data-source';
 
 vi.mock('quenby-exports', async () => ({
+  DateUtils: await import('../../../src/date-utils'),
   ...(await import('../../../src/flux/actions')),
   ...(await import('../../../src/flux/attributes/matcher')),
   ...(await import('../../../src/flux/models/folder')),

@@ -4,7 +4,6 @@ import {
   countConflicts,
   DateUtils,
   localized,
-  Platform,
   readInvitation,
   type File,
   type Invitation,
@@ -95,13 +94,13 @@ function timeOf({ date }: Invitation): string {
   return isOneDay ? formatRange(start, end) : `${formatRange(start)} - ${formatRange(end)}`;
 }
 
-const day = new Intl.DateTimeFormat(Platform.systemLanguage, {
+const day = new DateUtils.LocalDateFormat({
   weekday: 'short',
   day: '2-digit',
   month: '2-digit',
   year: 'numeric',
 });
-const time = new Intl.DateTimeFormat(Platform.systemLanguage, {
+const time = new DateUtils.LocalDateFormat({
   hour: '2-digit',
   minute: '2-digit',
 });

@@ -6,10 +6,10 @@ import { timeTextInAgenda } from '../../calendar/event-time-text';
 import { extractMeetingDomain } from '../../calendar/meeting-services';
 import { type EventOccurrence, occurrenceKey } from '../../calendar/occurrences';
 import { dayjs, type Dayjs } from '../../dates/date-library';
+import { LocalDateFormat } from '../../dates/local-dates';
 import { Actions } from '../../flux/actions';
 import { WorkspaceStore } from '../../flux/stores/workspace-store';
 import { localized } from '../../intl';
-import { systemLanguage } from '../../platform/system-language';
 import { InjectedComponentSet } from '../injected-component-set';
 import { ScrollRegion } from '../scroll-region';
 import { useToday } from '../use-passing-time';
@@ -80,12 +80,10 @@ AgendaView.displayName = 'AgendaView';
 
 const BANNER = { role: 'Calendar:Week:Banner' };
 
-/** The order and the words of the language; the date library knows only those of English. */
-const inLanguage = (fields: Intl.DateTimeFormatOptions) =>
-  new Intl.DateTimeFormat(systemLanguage, fields);
-const SHORT_DAY = inLanguage({ month: 'short', day: 'numeric' });
-const SHORT_DATE = inLanguage({ month: 'short', day: 'numeric', year: 'numeric' });
-const LONG_DAY = inLanguage({ month: 'long', day: 'numeric' });
+// In the order and the words of the language; the date library knows only those of English.
+const SHORT_DAY = new LocalDateFormat({ month: 'short', day: 'numeric' });
+const SHORT_DATE = new LocalDateFormat({ month: 'short', day: 'numeric', year: 'numeric' });
+const LONG_DAY = new LocalDateFormat({ month: 'long', day: 'numeric' });
 
 function useEvents({ dataSource, focusedMoment, disabledCalendars }: AgendaViewProps) {
   const [events, setEvents] = useState<readonly EventOccurrence[]>([]);

@@ -4,8 +4,8 @@ import { eventTimeText } from '../../calendar/event-time-text';
 import type { EventAttendee, EventOccurrence } from '../../calendar/occurrences';
 import { getTimeFormat } from '../../dates/date-formats';
 import { dayjs } from '../../dates/date-library';
+import { LocalDateFormat } from '../../dates/local-dates';
 import { localized, withColon } from '../../intl';
-import { systemLanguage } from '../../platform/system-language';
 import { Autolink } from '../../services/autolinker';
 import { RetinaImg } from '../retina-img';
 import { ScrollRegion } from '../scroll-region';
@@ -80,7 +80,7 @@ function Location({ text }: { readonly text: string }) {
   );
 }
 
-const LONG_DAY = new Intl.DateTimeFormat(systemLanguage, {
+const LONG_DAY = new LocalDateFormat({
   weekday: 'long',
   month: 'long',
   day: 'numeric',

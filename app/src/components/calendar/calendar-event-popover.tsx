@@ -18,7 +18,7 @@ import {
   type RecurringAnswer,
   showRecurringEventDialog,
 } from '../../calendar/recurring-event-dialog';
-import * as DateUtils from '../../date-utils';
+import { localTimeZone } from '../../dates/local-dates';
 import { Actions } from '../../flux/actions';
 import type { Account } from '../../flux/models/account';
 import { Calendar } from '../../flux/models/calendar';
@@ -64,7 +64,7 @@ const formFor = (event: EventOccurrence): EventForm => ({
   notes: extractNotesFromDescription(event.description),
   repeat: 'none',
   showAs: 'busy',
-  timezone: DateUtils.timeZone,
+  timezone: localTimeZone(),
   // Telephones would ring the night before.
   alert: event.isAllDay ? 'none' : '10min',
 });

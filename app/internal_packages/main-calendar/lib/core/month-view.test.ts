@@ -6,7 +6,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../../src/calendar/occurrences')),
   ...(await import('../../../../src/dates/date-library')),
   ...(await import('../../../../src/dom-utils')),
-  Platform: await import('../../../../src/platform'),
+  DateUtils: await import('../../../../src/date-utils'),
 }));
 vi.mock('quenby-component-kit', () => ({}));
 const { dayjs } = await import('../../../../src/dates/date-library');

@@ -1,5 +1,5 @@
 import { HeaderControls, InjectedComponentSet, useToday } from 'quenby-component-kit';
-import { CalendarView, DateUtils, Platform, localized, type EventOccurrence } from 'quenby-exports';
+import { CalendarView, DateUtils, localized, type EventOccurrence } from 'quenby-exports';
 import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { getEventsWithDragPreview } from './calendar-drag-utils';
 import { CalendarEventContainer } from './calendar-event-container';
@@ -11,7 +11,7 @@ import { sameDayOfMonth } from './navigation';
 
 const DAYS_IN_WEEK = 7;
 const BANNER = { role: 'Calendar:Week:Banner' };
-const title = new Intl.DateTimeFormat(Platform.systemLanguage, { month: 'long', year: 'numeric' });
+const title = new DateUtils.LocalDateFormat({ month: 'long', year: 'numeric' });
 
 /** The weeks of a month, with up to five events a day. */
 export function MonthView(props: CalendarViewProps) {

@@ -1,4 +1,4 @@
-import { AgendaView, KeyCommandsRegion, useSetting } from 'quenby-component-kit';
+import { AgendaView, KeyCommandsRegion, useMomentOnClock, useSetting } from 'quenby-component-kit';
 import {
   AccountStore,
   Actions,
@@ -64,15 +64,26 @@ function storedView(): CalendarView {
   return Object.values(CalendarView).find(view => view === stored) ?? CalendarView.WEEK;
 }
 
+/** The calendar as the clocks of this place show it. It knows midnights, which are others after a journey. */
+export function QuenbyCalendar() {
+  const { zone, moment, setMoment } = useMomentOnClock(() => new Date());
+  return <LocalCalendar key={zone} focusedMoment={moment} setFocusedMoment={setMoment} />;
+}
+QuenbyCalendar.displayName = 'QuenbyCalendar';
+
+interface LocalCalendarProps {
+  readonly focusedMoment: Date;
+  readonly setFocusedMoment: (moment: Date) => void;
+}
+
 /**
  * The whole calendar: the list of calendars, and the view that the person has chosen. Views show events
  * and tell of gestures; what a gesture does is decided here.
  */
-export function QuenbyCalendar() {
+function LocalCalendar({ focusedMoment, setFocusedMoment }: LocalCalendarProps) {
   const { areLoaded, readOnlyCalendarIds, ...choice } = useCalendars();
   const { calendars, disabledCalendars } = choice;
   const [view, setView] = useState(storedView);
-  const [focusedMoment, setFocusedMoment] = useState(() => new Date());
   const [focusedEvent, setFocusedEvent] = useState<OccurrenceIdentity | null>(null);
   const { selectedEvents, select, latestSelection } = useSelection();
   const [dataSource] = useState(
@@ -215,7 +226,6 @@ export function QuenbyCalendar() {
     </CalendarMenuCommands>
   );
 }
-QuenbyCalendar.displayName = 'QuenbyCalendar';
 
 function useThemeVersion(): number {
   const [version, setVersion] = useState(() => {
