@@ -1,8 +1,11 @@
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { cachedFileFolder } from './bodies/cached-files';
 import { forgetDamaged } from './damaged-state';
 import type { MailDatabase } from './database/mail-database';
+import { StoredDrafts } from './drafts/stored-drafts';
 import { deleteMail, noteRemoval } from './modes/delete-mail';
+import { SentMail } from './sending/sent-mail';
 import { StateFile, stateFilePath } from './state-file';
 import { stateTables } from './state-tables';
 
@@ -61,6 +64,24 @@ export async function finishRemovals(
   for (const accountId of accountsWithState(configDir)) {
     if (accountIds.has(accountId) || withMail.has(accountId)) continue;
     await withState(configDir, accountId, noteRemoval);
+  }
+}
+
+/**
+ * An account is taken out of a folder that holds nothing else, and may come back. Returns what no server has: the
+ * state file and the files of drafts.
+ */
+export async function noteRemovedAccount(configDir: string, accountId: string): Promise<string[]> {
+  const path = stateFilePath(configDir, accountId);
+  const state = await StateFile.open(path, stateTables, UNTIL_ENGINE_ENDS);
+  try {
+    noteRemoval(state);
+    const drafts = new StoredDrafts(state).all().map(({ draft }) => draft);
+    const unsent = new SentMail(state).withoutCopy().flatMap(({ draft }) => draft ?? []);
+    const files = [...drafts, ...unsent].flatMap(draft => draft.files);
+    return [path, ...files.map(file => cachedFileFolder(configDir, file))];
+  } finally {
+    state.close();
   }
 }
 

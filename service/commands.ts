@@ -89,7 +89,7 @@ async function withdrawMailbox(
   const isGone = mailboxes.get(mailbox.id) === undefined;
   console.log(
     isGone
-      ? `${emailAddress} is no longer here. Its mail stays on its own server.`
+      ? `${emailAddress} is no longer here. Its mail stays on its own server. What no server has, such as contacts, waits here for 30 days, should it come back.`
       : `${personAddress} can no longer use ${emailAddress}.`,
   );
   const notice = await endRules();

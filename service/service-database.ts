@@ -8,7 +8,7 @@ import { mailRuleTables } from './following/mail-rule-lists';
 import { settingTables } from './following/setting-keys';
 import { devicePasswordColumns, devicePasswordTables } from './gateway/device-passwords';
 import { acceptedMessageTables } from './mail/accepted-messages';
-import { mailboxTables } from './mailboxes/mailboxes';
+import { mailboxColumns, mailboxTables } from './mailboxes/mailboxes';
 import { claimTables } from './moments/claims';
 import { newsletterTables } from './newsletter/newsletter';
 import { personTables } from './people/people';
@@ -42,7 +42,11 @@ const tables: readonly string[] = [
 ];
 
 /** Those that have come to a table later, by table and name: making a table that is there adds none. */
-const columns: readonly AddedColumn[] = [...devicePasswordColumns, ...pushColumns];
+const columns: readonly AddedColumn[] = [
+  ...devicePasswordColumns,
+  ...mailboxColumns,
+  ...pushColumns,
+];
 
 export type AddedColumn = readonly [table: string, name: string, definition: string];
 

@@ -31,7 +31,7 @@ export class ServiceBed {
   ben!: ServicePerson;
   /** Where the service keeps everything. */
   dataFolder!: string;
-  private service!: ServiceProgram;
+  service!: ServiceProgram;
 
   /** @param options `site` adds the browser client, which takes the whole build */
   constructor(

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
@@ -70,6 +70,11 @@ it('ends with a word about the key when it cannot read its passwords', async () 
 });
 
 it('takes a mailbox away from a person, and its mail from the disk with the last one', async () => {
+  const ann = await bed.signIn({ email: 'ann@example.org', password: 'for the service' });
+  const vcf = 'BEGIN:VCARD\r\nVERSION:3.0\r\nFN:Tea Trader\r\nEND:VCARD\r\n';
+  const added = await bed.stream(ann);
+  await added.endOf(await bed.queue(ann, 'SyncbackContactTask', { contact: { info: { vcf } } }));
+  added.close();
   const ben = await bed.signIn({ email: 'ben@example.org', password: 'second password' });
   const id = (await bed.ask('GET /v1/accounts', { as: ben })).json[0].accountId;
   const reader = await bed.stream({ ...ben, email: 'ann@example.org' });
@@ -87,8 +92,15 @@ it('takes a mailbox away from a person, and its mail from the disk with the last
   const unknown = join(bed.dataFolder, 'mail', '0badcafe');
   await mkdir(unknown);
   await bed.start();
-  await expect.poll(() => existsSync(folder)).toBe(false);
+  await expect.poll(() => readdirSync(folder)).toEqual([`drovan-${id}.state`]);
   expect(existsSync(unknown)).toBe(true);
+
+  // No server has the contacts, and the next person of that mailbox needs them.
+  const [account] = bed.mail.accounts;
+  await bed.service.addMailbox(bed.mail, account!, 'ben@example.org');
+  const contacts = async () =>
+    JSON.stringify((await bed.snapshot({ ...ben, email: account!.email })).lines);
+  await expect.poll(contacts, { timeout: 20_000 }).toContain('Tea Trader');
 }, 60_000);
 
 it('runs once on a folder', async () => {

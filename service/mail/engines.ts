@@ -1,3 +1,5 @@
+import { rmSync } from 'node:fs';
+import { noteRemovedAccount } from '../../engine/forgotten-accounts';
 import type { Service } from '../service';
 import { MailboxEngine } from './mailbox-engine';
 import { repeatMissedExpirations } from './missed-expirations';
@@ -49,7 +51,7 @@ export class Engines {
   }
 
   private arrange(): void {
-    for (const id of this.service.mailboxes.removed()) void this.remove(id);
+    this.forgetRemoved();
     const mailboxes = this.service.mailboxes.all().filter(({ id }) => this.canOpen(id));
     const needed = mailboxes.filter(({ id }) => this.of(id).isNeeded);
     const others = mailboxes.filter(mailbox => mailbox.isAlwaysOn && !needed.includes(mailbox));
@@ -83,15 +85,31 @@ export class Engines {
    * Only what is known to have been taken away: after the loss of the database no mailbox is known, and what
    * no server has, such as drafts and contacts, lies in these folders alone.
    */
+  private forgetRemoved(): void {
+    const { mailboxes, folder } = this.service;
+    for (const id of mailboxes.removed()) {
+      this.remove(id).catch(error => {
+        console.error(`The mail of ${id} cannot be deleted yet:`, error);
+      });
+    }
+    for (const id of mailboxes.longGone()) {
+      rmSync(folder.mailFolder(id), { recursive: true, force: true });
+      mailboxes.forgetRemoved(id);
+    }
+  }
+
   private async remove(id: string): Promise<void> {
     const engine = this.of(id);
-    await engine.stop();
     // Somebody may have added it anew meanwhile.
-    const isBack = this.service.mailboxes.get(id) !== undefined;
-    if (isBack || this.engines.get(id) !== engine) return;
+    const isBack = () =>
+      this.service.mailboxes.get(id) !== undefined || this.engines.get(id) !== engine;
+    await engine.stop();
+    if (isBack()) return;
+    const kept = await noteRemovedAccount(engine.folder, id);
+    if (isBack()) return;
     this.engines.delete(id);
-    engine.remove();
-    this.service.mailboxes.forgetRemoved(id);
+    engine.remove(kept);
+    this.service.mailboxes.noteDeletedMail(id);
   }
 }
 

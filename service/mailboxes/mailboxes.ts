@@ -1,5 +1,5 @@
 import type { SecretBox } from '../secrets';
-import type { ServiceDatabase } from '../service-database';
+import type { AddedColumn, ServiceDatabase } from '../service-database';
 
 export const mailboxTables = [
   /** `number`: what people's clients call it before it is in their mail. */
@@ -19,9 +19,19 @@ export const mailboxTables = [
     isAdded INTEGER NOT NULL,
     PRIMARY KEY (personId, mailboxId)
   ) WITHOUT ROWID`,
-  /** Those whose mail still has to go from the disk. */
-  `CREATE TABLE IF NOT EXISTS RemovedMailbox (id TEXT PRIMARY KEY) WITHOUT ROWID`,
+  /** `mailDeletedAt`: in Unix milliseconds. Until then its mail still has to go from the disk. */
+  `CREATE TABLE IF NOT EXISTS RemovedMailbox (
+    id TEXT PRIMARY KEY,
+    mailDeletedAt INTEGER
+  ) WITHOUT ROWID`,
 ];
+
+export const mailboxColumns: readonly AddedColumn[] = [
+  ['RemovedMailbox', 'mailDeletedAt', 'INTEGER'],
+];
+
+/** What no server has, such as contacts and drafts, waits so long for the mailbox to come back. */
+const KEPT_FOR = 30 * 86_400_000;
 
 export interface Mailbox {
   /** As desktops compute it for the same mailbox, so that both mean the same by an account's id. */
@@ -174,9 +184,25 @@ export class Mailboxes {
     });
   }
 
-  /** The ids of those that were taken away from their last person. */
+  /** The ids of those that were taken away from their last person, and whose mail is still here. */
   removed(): string[] {
-    return this.database.all<{ id: string }>('SELECT id FROM RemovedMailbox').map(({ id }) => id);
+    return this.database
+      .all<{ id: string }>('SELECT id FROM RemovedMailbox WHERE mailDeletedAt IS NULL')
+      .map(({ id }) => id);
+  }
+
+  noteDeletedMail(id: string): void {
+    const sql = 'UPDATE RemovedMailbox SET mailDeletedAt = ? WHERE id = ?';
+    this.database.run(sql, Date.now(), id);
+  }
+
+  /** The ids of those that nobody will bring back. */
+  longGone(): string[] {
+    return this.database
+      .all<{
+        id: string;
+      }>('SELECT id FROM RemovedMailbox WHERE mailDeletedAt < ?', Date.now() - KEPT_FOR)
+      .map(({ id }) => id);
   }
 
   /** Nothing is left of it, or it is here again. */
