@@ -5,9 +5,7 @@ import type { MailChange } from '../mail/mail-change';
 import type { TaskJSON } from '../model-json';
 import type { Lane, TaskWork } from './task-work';
 
-interface Further<Task> {
-  /** What the task's row keeps of it. */
-  readonly shown?: (task: Task) => TaskJSON;
+interface Further<Task extends TaskJSON> extends Pick<TaskWork<Task>, 'shown' | 'following'> {
   /** For what no server knows of. */
   readonly alsoLocally?: (change: MailChange, task: Task, engine: Engine) => void;
 }
@@ -19,13 +17,13 @@ interface Further<Task> {
 export function davTask<Task extends TaskJSON>(
   lane: Extract<Lane, 'calendar' | 'contacts'>,
   changes: (task: Task, engine: Engine) => readonly ObjectChange[],
-  { shown, alsoLocally }: Further<Task> = {},
+  { alsoLocally, ...further }: Further<Task> = {},
 ): TaskWork<Task, readonly ObjectChange[]> {
   return {
     lane,
     prepare: changes,
     changedObjects: notes => notes.map(({ id }) => id),
-    ...(shown && { shown }),
+    ...further,
 
     changeLocally(change, task, notes, engine) {
       alsoLocally?.(change, task, engine);

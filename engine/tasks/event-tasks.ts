@@ -11,8 +11,9 @@ import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import type { EventJSON, TaskJSON } from '../model-json';
 import { davTask } from './dav-task';
+import { lettersOf, namesOfLetters, type MeetingChange } from './letters-of-change';
 
-interface SyncbackEventTask extends TaskJSON {
+interface SyncbackEventTask extends MeetingChange {
   /** A new one has no id yet. */
   readonly event: Partial<EventJSON> & Pick<EventJSON, 'ics'>;
   readonly calendarId: string;
@@ -35,15 +36,20 @@ export const syncbackEventTask = davTask<SyncbackEventTask>(
     return isUndo ? restorationOf(engine, creation) : [creation];
   },
   {
+    following: lettersOf,
     // Every window reads all tasks at each change.
-    shown: task => ({
-      ...task,
-      event: { ...task.event, ics: undefined },
-      undoData: undefined,
-      newData: undefined,
-    }),
+    shown: ({ undoData: _before, newData: _after, ...task }) =>
+      task.letters ? withoutTexts(task) : task,
   },
 );
+
+const withoutTexts = (task: SyncbackEventTask): TaskJSON => ({
+  ...task,
+  event: { ...task.event, ics: undefined },
+  news: undefined,
+  dateAnswer: undefined,
+  letters: namesOfLetters(task),
+});
 
 interface DestroyEventTask extends TaskJSON {
   readonly events: readonly Pick<EventJSON, 'id'>[];
@@ -56,13 +62,11 @@ export const destroyEventTask = davTask<DestroyEventTask>('calendar', ({ events 
   ),
 );
 
-interface DestroyModelTask extends TaskJSON {
+interface DestroyModelTask extends MeetingChange {
   readonly modelId: string;
   readonly modelName: string;
   /** As the person knew it. */
   readonly event?: Pick<EventJSON, 'ics'> | null;
-  readonly tellsGuests?: boolean;
-  readonly formerAnswer?: string;
 }
 
 /** The calendar's way to delete an event. */
@@ -74,9 +78,11 @@ export const destroyModelTask = davTask<DestroyModelTask>(
     const seen = event?.ics || undefined;
     return deletionsOf(engine, [modelId]).map(deletion => ({ ...deletion, seen }));
   },
-  // The event in it is for the window that may bring it back, or has to tell its guests.
   {
-    shown: task => (task.tellsGuests || task.formerAnswer ? task : { ...task, event: undefined }),
+    following: lettersOf,
+    // The event in it is for the window that may bring it back.
+    shown: task =>
+      task.letters ? { ...task, event: undefined, letters: namesOfLetters(task) } : task,
   },
 );
 

@@ -218,11 +218,21 @@ export class TaskRunner {
   }
 
   private finish({ task, notes }: StoredTask, end: Partial<TaskJSON>): void {
+    const work = workFor(task);
+    const hasSucceeded = end.status === 'complete' && !end.error;
+    const following = (hasSucceeded && work.following?.(task)) || [];
+    // Before the row says that the task is over: the next engine would do nothing more about it.
+    this.stored.receive(following);
     this.engine.store.change('now', change => {
-      workFor(task).settle?.(change, task, notes, this.engine, end);
+      work.settle?.(change, task, notes, this.engine, end);
       change.save('Task', { ...shown(task), ...end });
     });
     this.stored.finish(task);
+    for (const next of following) {
+      // It may have begun after a first end that an earlier engine could not write down.
+      const hasBegun = this.told.has(next.id) || this.stored.finishedAt(next.id) !== undefined;
+      if (!hasBegun) this.takeIn(next);
+    }
   }
 
   private isReported({ id }: TaskJSON): boolean {

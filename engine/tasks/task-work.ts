@@ -99,6 +99,12 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
     end: Partial<TaskJSON>,
   ): void;
 
+  /**
+   * What has to be done as well once this task has succeeded, and not before. It is certain to be: from then on
+   * these are tasks of their own.
+   */
+  following?(task: Task): readonly TaskJSON[];
+
   /** Rows of finished tasks are removed after a while, but not as long as this holds. */
   isRowNeeded?(task: Task): boolean;
 }

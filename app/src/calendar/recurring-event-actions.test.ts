@@ -3,6 +3,7 @@ import { Actions } from '../flux/actions';
 import { Event } from '../flux/models/event';
 import { DestroyModelTask } from '../flux/tasks/destroy-model-task';
 import type { EventRSVPTask } from '../flux/tasks/event-rsvp-task';
+import type { MeetingChangeTask } from '../flux/tasks/meeting-change-task';
 import type { SendEventInviteTask } from '../flux/tasks/send-event-invite-task';
 import type { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import { addExclusionDate, createRecurrenceException, moveSeries } from '../icalendar/series-text';
@@ -155,6 +156,13 @@ it.each([
   );
 });
 
+/** As the engine gets them with the change. */
+const lettersOf = (change: unknown) => {
+  const task = change as MeetingChangeTask;
+  task.willBeQueued();
+  return task.letters as unknown as SendEventInviteTask[] & EventRSVPTask[];
+};
+
 describe('deleting an event', () => {
   const guests = ['ORGANIZER:mailto:ann@example.org', 'ATTENDEE:mailto:ben@example.org'];
   const remove = (ics: string, end: string) => {
@@ -167,25 +175,24 @@ describe('deleting an event', () => {
     const task = remove(choir('SEQUENCE:3', ...guests), '2999-01-01T10:00Z');
     const undo = task.createUndoTask();
     expect(undo).toMatchObject({ invitesGuests: true });
-    for (const deletion of [task, task.createIdenticalTask()]) await deletion.onSuccess();
-    const [, ...cancellations] = queued as unknown as SendEventInviteTask[];
+    const cancellations = [task, task.createIdenticalTask()].flatMap(lettersOf);
     expect(cancellations).toMatchObject([{ to: ['ben@example.org'] }, { to: ['ben@example.org'] }]);
     const texts = [cancellations[0]!, (undo as SyncbackEventTask).event, cancellations[1]!];
     // Programs of guests go by the newest.
     expect(texts.map(({ ics }) => /SEQUENCE:\d/.exec(ics)?.[0])).toEqual(
       [4, 5, 6].map(number => `SEQUENCE:${number}`),
     );
-    // In another browser, which asks for the same letter once more.
-    await new DestroyModelTask(task.toJSON()).onSuccess();
-    const ids = queued.slice(1).map(({ id }) => id);
-    expect(ids.map(id => ids.indexOf(id))).toEqual([0, 1, 0]);
+    // A change of a former version has none with it. Every browser that hears of its end asks for the same one.
+    task.onSuccess();
+    expect(queued.splice(0)).toHaveLength(1);
+    new DestroyModelTask({ ...task.toJSON(), letters: undefined }).onSuccess();
+    expect(queued.map(({ id }) => id)).toEqual([cancellations[0]!.id]);
   });
 
   it('declines the meeting of somebody else, and takes that back with it', async () => {
     accountForEmail.mockImplementation(email => (email === 'ben@example.org' ? { id: 'a' } : null));
     const task = remove(choir(...guests).replace('ATTENDEE', 'ATTENDEE;PARTSTAT=ACCEPTED'), '2999');
-    await task.onSuccess();
-    expect(queued[1]).toMatchObject({ icsRSVPStatus: 'DECLINED', to: 'ann@example.org' });
+    expect(lettersOf(task)[0]).toMatchObject({ icsRSVPStatus: 'DECLINED', to: 'ann@example.org' });
     expect(task.createUndoTask()).toMatchObject({ answer: 'ACCEPTED' });
 
     queued.length = 0;
@@ -207,10 +214,8 @@ describe('deleting an event', () => {
     };
     const task = await exclude('2998-03-04T09:00Z');
     const undo = task.createUndoTask();
-    for (const change of [task, undo, undo.createUndoTask(), task.createIdenticalTask()]) {
-      await change.onSuccess();
-    }
-    const answers = queued.splice(0) as unknown as EventRSVPTask[];
+    const changes = [task, undo, undo.createUndoTask(), task.createIdenticalTask()];
+    const answers = changes.flatMap(lettersOf);
     expect(answers.map(({ icsRSVPStatus }) => icsRSVPStatus)).toEqual([
       'DECLINED',
       'ACCEPTED',
@@ -221,8 +226,7 @@ describe('deleting an event', () => {
     expect(answers[0]!.ics).toContain('RECURRENCE-ID:29980304T090000Z');
     expect(answers[0]!.ics).not.toContain('RRULE');
 
-    await (await exclude('2024-03-04T09:00Z')).onSuccess();
-    expect(queued).toEqual([]);
+    expect(lettersOf(await exclude('2024-03-04T09:00Z'))).toEqual([]);
   });
 
   it.each([

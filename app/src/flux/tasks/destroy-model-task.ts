@@ -1,16 +1,16 @@
 import { localized } from '../../intl';
-import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
-import { answerAgain, type RSVPStatus } from './event-rsvp-task';
+import { answerToOrganizer, type RSVPStatus } from './event-rsvp-task';
+import { MeetingChangeTask } from './meeting-change-task';
 import { tellOfRefusal } from './refusal';
 import { asNewerThanCancelled, SendEventInviteTask } from './send-event-invite-task';
 import { SyncbackEventTask } from './syncback-event-task';
-import { Task, type TaskError } from './task';
+import type { Task, TaskError } from './task';
 
 const attributes = {
-  ...Task.attributes,
+  ...MeetingChangeTask.attributes,
   modelId: Attributes.String({ modelKey: 'modelId' }),
   /** Its class, such as "Event". */
   modelName: Attributes.String({ modelKey: 'modelName' }),
@@ -18,7 +18,7 @@ const attributes = {
   endpoint: Attributes.String({ modelKey: 'endpoint' }),
   /** An event as it was. Without it the deletion cannot be undone. */
   event: Attributes.Obj<Event | undefined>({ modelKey: 'event', itemClass: Event }),
-  /** The guests hear that it will not take place, once it is gone from the server. */
+  /** The guests hear that it will not take place. */
   tellsGuests: Attributes.Boolean({ modelKey: 'tellsGuests' }),
   /** What the person had answered to another's invitation. The organizer hears that they will not come. */
   formerAnswer: Attributes.String<RSVPStatus | null>({ modelKey: 'formerAnswer' }),
@@ -27,7 +27,7 @@ const attributes = {
 export interface DestroyModelTask extends MembersOf<typeof attributes> {}
 
 /** Deletes an object of any class. */
-export class DestroyModelTask extends Task {
+export class DestroyModelTask extends MeetingChangeTask {
   static override attributes = attributes;
 
   override get canBeUndone(): boolean {
@@ -59,14 +59,17 @@ export class DestroyModelTask extends Task {
     return this.tellsGuests ? asNewerThanCancelled(ics) : ics;
   }
 
-  override async onSuccess(): Promise<void> {
-    const cancellation =
-      this.tellsGuests && this.event && SendEventInviteTask.forDeleting(this.event);
-    if (cancellation) Actions.queueTask(cancellation.sentOnceAfter(this));
-    if (this.event && this.formerAnswer) answerAgain(this, this.event, 'DECLINED');
+  protected override writeLetters() {
+    const { event, tellsGuests, formerAnswer } = this;
+    if (!event) return [];
+    return [
+      tellsGuests && SendEventInviteTask.forDeleting(event),
+      formerAnswer && answerToOrganizer(event, 'DECLINED'),
+    ].filter(letter => !!letter);
   }
 
   override onError(error: TaskError): void {
-    if (this.event) tellOfRefusal(localized('The event could not be deleted'), error);
+    if (this.modelName === 'Event')
+      tellOfRefusal(localized('The event could not be deleted'), error);
   }
 }

@@ -160,17 +160,14 @@ export function answerForDeletedDate(event: Event, date: number): DateAnswer | n
 const isRSVPStatus = (status: string | undefined): status is RSVPStatus =>
   ['ACCEPTED', 'TENTATIVE', 'DECLINED'].includes(status ?? '');
 
-/** Tells the organizer once the change to the calendar is made, from whichever window hears of that. */
-export function answerAgain(
-  change: Task,
+/** For who changes their answer in the calendar. Undefined where nobody waits for it. */
+export function answerToOrganizer(
   { accountId, ics: icsOriginalData }: Pick<Event, 'accountId' | 'ics'>,
   icsRSVPStatus: RSVPStatus,
-): void {
-  const to = organizerEmail(parseICSString(icsOriginalData).event);
-  if (!to) return;
+): EventRSVPTask | undefined {
+  const { event } = parseICSString(icsOriginalData);
+  const to = organizerEmail(event);
+  if (!to || !selfParticipant(event, accountId)) return undefined;
   const reply = { accountId, to, messageId: '', icsOriginalData, icsRSVPStatus };
-  const task = EventRSVPTask.forReplying(reply);
-  task.id = `${change.id}-answer`;
-  task.undoneTaskId = change.undoneTaskId;
-  Actions.queueTask(task);
+  return EventRSVPTask.forReplying(reply);
 }

@@ -90,16 +90,6 @@ export class SendEventInviteTask extends Task {
     return new SendEventInviteTask({ accountId, to, subject, ics: root.toString() });
   }
 
-  /**
-   * Every browser that shows the account hears of a change to the event, and asks for this letter about it. The
-   * engine does each task once, by its id.
-   */
-  sentOnceAfter(change: Task, number = 0): this {
-    this.id = `${change.id}-letter${number || ''}`;
-    this.undoneTaskId = change.undoneTaskId;
-    return this;
-  }
-
   override label(): string {
     return localized('Sending invitations');
   }

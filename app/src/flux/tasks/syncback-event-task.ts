@@ -1,33 +1,33 @@
 import { hub } from '../../global/hub';
 import { guestNews, newerThan, type GuestNews } from '../../icalendar/guest-news';
 import { localized } from '../../intl';
-import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
-import { answerAgain, type DateAnswer, type RSVPStatus } from './event-rsvp-task';
+import { answerToOrganizer, type DateAnswer, type RSVPStatus } from './event-rsvp-task';
+import { MeetingChangeTask } from './meeting-change-task';
 import { tellOfRefusal } from './refusal';
 import { SendEventInviteTask } from './send-event-invite-task';
-import { Task, type TaskError } from './task';
+import type { TaskError } from './task';
 
 /** All of an event that a change can touch. */
 type EventState = Pick<Event, 'ics' | 'recurrenceStart' | 'recurrenceEnd'>;
 
 const attributes = {
-  ...Task.attributes,
+  ...MeetingChangeTask.attributes,
   event: Attributes.Obj<Event>({ modelKey: 'event', itemClass: Event }),
   calendarId: Attributes.String({ modelKey: 'calendarId' }),
   /** The event before the change. Without it the change cannot be undone. */
   undoData: Attributes.Obj<EventState | undefined>({ modelKey: 'undoData' }),
   newData: Attributes.Obj<EventState | undefined>({ modelKey: 'newData' }),
   taskDescription: Attributes.String<string | null>({ modelKey: 'taskDescription' }),
-  /** The guests hear of it once it is on the server. */
+  /** All guests hear of it. */
   invitesGuests: Attributes.Boolean({ modelKey: 'invitesGuests' }),
   /** For the organizer of a meeting that was deleted, and with that declined. */
   answer: Attributes.String<RSVPStatus | null>({ modelKey: 'answer' }),
   /** For the organizer of a series of which the person has deleted one date. */
   dateAnswer: Attributes.Obj<DateAnswer | undefined>({ modelKey: 'dateAnswer' }),
-  /** The letters about a change, sent then as well. */
+  /** What guests have to hear of a change. */
   news: Attributes.Obj<readonly GuestNews[] | undefined>({ modelKey: 'news' }),
 };
 
@@ -46,7 +46,7 @@ export interface SyncbackEventTask extends MembersOf<typeof attributes> {}
  * Saves a calendar event. Undo and redo write a whole state each, so that they are right whatever
  * else has been saved in between.
  */
-export class SyncbackEventTask extends Task {
+export class SyncbackEventTask extends MeetingChangeTask {
   static override attributes = attributes;
 
   static forCreating(event: {
@@ -119,25 +119,17 @@ export class SyncbackEventTask extends Task {
     });
   }
 
-  /** Here and not where the event was made: that window may be closed by now. */
-  override async onSuccess(): Promise<void> {
-    this.news?.forEach((letter, index) =>
-      Actions.queueTask(
-        SendEventInviteTask.forNews(this.accountId, letter).sentOnceAfter(this, index),
-      ),
-    );
-    const { accountId, event, dateAnswer } = this;
-    if (dateAnswer) answerAgain(this, { accountId, ics: dateAnswer.ics }, dateAnswer.status);
-    if (!this.invitesGuests && !this.answer) return;
-    const { AccountStore, DatabaseStore } = hub();
-    const stored = await DatabaseStore.findBy(Event, { icsuid: event.icsuid, accountId });
-    const organizerEmail = AccountStore.accountForId(accountId)?.emailAddress;
-    if (!stored) return;
-    if (this.answer) answerAgain(this, stored, this.answer);
-    if (!this.invitesGuests) return;
-    const { ics } = stored;
-    const invitation = SendEventInviteTask.forInviting({ accountId, ics, organizerEmail });
-    if (invitation) Actions.queueTask(invitation.sentOnceAfter(this));
+  protected override writeLetters() {
+    const { accountId, event, news = [], dateAnswer, answer } = this;
+    const { ics } = event;
+    const organizerEmail = hub().AccountStore.accountForId(accountId)?.emailAddress;
+    const invited = { accountId, ics, organizerEmail };
+    return [
+      ...news.map(letter => SendEventInviteTask.forNews(accountId, letter)),
+      this.invitesGuests && SendEventInviteTask.forInviting(invited),
+      dateAnswer && answerToOrganizer({ accountId, ics: dateAnswer.ics }, dateAnswer.status),
+      answer && answerToOrganizer(event, answer),
+    ].filter(letter => !!letter);
   }
 
   override onError(error: TaskError): void {

@@ -1,7 +1,11 @@
 import type { DepartingMail } from '../../../platform/application-requests';
 import { Message } from '../../models/message';
 import { SEND_LATER, isHeld, scheduleOf } from '../../models/send-schedule';
+import { EventRSVPTask } from '../../tasks/event-rsvp-task';
+import { MeetingChangeTask } from '../../tasks/meeting-change-task';
 import { SendDraftTask } from '../../tasks/send-draft-task';
+import { SendEventInviteTask } from '../../tasks/send-event-invite-task';
+import type { Task } from '../../tasks/task';
 import { DatabaseStore } from '../database-store';
 import { OnlineStatusStore } from '../online-status-store';
 import { TaskQueue } from '../task-queue';
@@ -28,7 +32,7 @@ export async function departingMail(): Promise<DepartingMail> {
 
 /** The accounts by which mail is about to be sent. */
 async function departingAccounts(): Promise<readonly string[]> {
-  const sending = TaskQueue.queue().filter(task => task instanceof SendDraftTask);
+  const sending = TaskQueue.queue().filter(sendsMail);
   const { draft, pluginMetadata } = Message.attributes;
   const planned = await DatabaseStore.findAll<Message>(Message, [
     draft.equal(true),
@@ -36,4 +40,10 @@ async function departingAccounts(): Promise<readonly string[]> {
   ]);
   const undoable = planned.filter(message => isHeld(scheduleOf(message)));
   return [...sending, ...undoable].map(({ accountId }) => accountId);
+}
+
+/** Guests wait for the letters about a meeting as others do for messages. */
+function sendsMail(task: Task): boolean {
+  if (task instanceof MeetingChangeTask) return (task.letters ?? []).length > 0;
+  return [SendDraftTask, SendEventInviteTask, EventRSVPTask].some(kind => task instanceof kind);
 }

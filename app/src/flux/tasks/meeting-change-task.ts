@@ -1,0 +1,48 @@
+import { Actions } from '../actions';
+import type { MembersOf } from '../attributes/attribute';
+import { Attributes } from '../attributes/attributes';
+import type { ModelJSON } from '../models/utils/model-json';
+import { EventRSVPTask } from './event-rsvp-task';
+import type { SendEventInviteTask } from './send-event-invite-task';
+import { Task } from './task';
+
+type Letter = SendEventInviteTask | EventRSVPTask;
+
+const attributes = {
+  ...Task.attributes,
+  /** Whole tasks. The engine begins them once the server has the change; its rows only name them. */
+  letters: Attributes.Obj<readonly ModelJSON[] | undefined>({ modelKey: 'letters' }),
+};
+
+export interface MeetingChangeTask extends MembersOf<typeof attributes> {}
+
+/**
+ * The base of the tasks that change events of which others may have to hear. It brings the letters along, since no
+ * window may be there any more when the server has the change.
+ */
+export abstract class MeetingChangeTask extends Task {
+  static override attributes = attributes;
+
+  /** What guests or the organizer have to hear. */
+  protected abstract writeLetters(): readonly Letter[];
+
+  /** Only now, also for what is done once more: programs of guests believe the latest text. */
+  override willBeQueued(): void {
+    this.letters = this.namedLetters().map(letter => letter.toJSON());
+  }
+
+  /** A former version has left the letters to the windows, and its change may have waited for the server until now. */
+  override onSuccess(): void {
+    if (this.letters) return;
+    for (const letter of this.namedLetters()) Actions.queueTask(letter);
+  }
+
+  /** By these names the engine knows what a letter is about, and sends it once, whoever asks. */
+  private namedLetters(): readonly Letter[] {
+    return this.writeLetters().map((letter, index) => {
+      const name = letter instanceof EventRSVPTask ? 'answer' : `letter${index || ''}`;
+      const { id, undoneTaskId } = this;
+      return Object.assign(letter, { id: `${id}-${name}`, undoneTaskId });
+    });
+  }
+}

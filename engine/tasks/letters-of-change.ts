@@ -1,0 +1,19 @@
+import type { TaskJSON } from '../model-json';
+
+/** A change to the calendar of which others may have to hear. */
+export interface MeetingChange extends TaskJSON {
+  /** As the client has written them. Undefined from a former version, whose windows ask for them by themselves. */
+  readonly letters?: readonly TaskJSON[];
+}
+
+const CLASSES = ['SendEventInviteTask', 'EventRSVPTask'];
+
+/** The tasks that tell guests or the organizer. */
+export function lettersOf({ id, aid, letters = [] }: MeetingChange): TaskJSON[] {
+  // Whoever may change the calendar has not been asked yet whether they may do anything else.
+  const isLetter = (task: TaskJSON) => CLASSES.includes(task.__cls) && task.id.startsWith(`${id}-`);
+  return letters.filter(isLetter).map(letter => ({ ...letter, aid }));
+}
+
+/** What the change's row keeps of them: the client waits for what is still to be sent. */
+export const namesOfLetters = ({ letters }: MeetingChange) => letters?.map(({ id }) => ({ id }));
