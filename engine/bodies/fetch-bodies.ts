@@ -7,7 +7,14 @@ import type { MailChange } from '../mail/mail-change';
 import type { MailReader } from '../mail/mail-reader';
 import { mark, markOnce } from '../mail/marks';
 import type { Place } from '../mail/places';
-import { filesOf, HeaderFields, isCalendar, readBody, type MessageBody } from '../message';
+import {
+  filesOf,
+  HeaderFields,
+  isCalendar,
+  readBody,
+  storedContent,
+  type MessageBody,
+} from '../message';
 import type { FileJSON, HeaderFieldJSON } from '../model-json';
 import { decodeTransfer } from '../message/transfer-encoding';
 import { saveCachedFile } from './cached-files';
@@ -74,8 +81,10 @@ async function saveParts(
   { place, structure, files, bytes }: ReadParts,
 ): Promise<void> {
   const sizes = new Map<string, number>();
-  for (const { part, encoding, json } of files) {
-    const content = decodeTransfer(bytes.get(part) ?? Buffer.alloc(0), encoding);
+  for (const file of files) {
+    const { part, encoding, json } = file;
+    const decoded = decodeTransfer(bytes.get(part) ?? Buffer.alloc(0), encoding);
+    const content = storedContent(file, decoded);
     await saveCachedFile(fetch.engine.configDir, json, content);
     sizes.set(json.id, content.length);
   }

@@ -3,7 +3,7 @@ import type { OpenFolder } from '../connection/open-folder';
 import type { Urgency } from '../connection/server-connection';
 import type { Engine } from '../engine';
 import type { Place } from '../mail/places';
-import { readStructure, type FilePart } from '../message';
+import { readStructure, storedPieces, type FilePart } from '../message';
 import { decodePieces } from '../message/transfer-encoding';
 import type { FileJSON } from '../model-json';
 import { saveCachedFile } from './cached-files';
@@ -31,7 +31,7 @@ export class FilesOnServer {
     const found = this.parts?.get(file.id);
     if (!found) return false;
     const slices = slicesOf(engine, place, found, urgency);
-    const content = Readable.from(decodePieces(slices, found.encoding));
+    const content = Readable.from(storedPieces(found, decodePieces(slices, found.encoding)));
     await saveCachedFile(engine.configDir, file, content);
     return true;
   }

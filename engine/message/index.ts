@@ -10,12 +10,14 @@
  * - `summarizeThread`: what a thread says about its messages
  * - `isFromUser`, `isSentBy`: whose mail it is
  * - `storedFileName`: what a file of a message may be called
+ * - `storedContent`: its bytes, as whoever opens it expects them
  * - `composeMessage`, `deliveriesOf`: a draft → the message, and who gets which text
  */
 export { readBody } from './body';
 export type { MessageBody } from './body';
 export { composeMessage, deliveriesOf } from './compose';
 export type { ComposeOptions, Delivery, OutgoingDraft } from './compose';
+export { storedContent, storedPieces } from './file-content';
 export { storedFileName } from './file-names';
 export { HeaderFields } from './header-fields';
 export { messageKey, readHeaders, USED_HEADER_FIELDS } from './message-headers';

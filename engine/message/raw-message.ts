@@ -5,9 +5,11 @@ import { Splitter, type MimeNode, type SplitterChunk } from '@zone-eu/mailsplit'
 import libmime from 'libmime';
 import type { FileJSON } from '../model-json';
 import { readBody, type MessageBody } from './body';
+import { storedPieces } from './file-content';
 import { HeaderFields } from './header-fields';
 import {
   childPlace,
+  isCalendar,
   NO_PARENT,
   partNumber,
   readStructure,
@@ -188,8 +190,8 @@ class FileStream {
   private isLeft = false;
   private size = 0;
 
-  constructor({ part, json }: FilePart, mimeNode: MimeNode, saveFile: SaveFile) {
-    this.part = part;
+  constructor(file: FilePart, mimeNode: MimeNode, saveFile: SaveFile) {
+    this.part = file.part;
     this.input = mimeNode.getDecoder();
     const content = new Transform({
       transform: (bytes: Buffer, _encoding, done) => {
@@ -198,8 +200,11 @@ class FileStream {
       },
     });
     // Joined so that a message that breaks off also breaks off its file.
-    pipeline(this.input, content).catch(() => undefined);
-    this.saved = saveFile(json, content).then(() => {
+    const pieces = isCalendar(file.json)
+      ? Readable.from(storedPieces(file, this.input))
+      : this.input;
+    pipeline(pieces, content).catch(() => undefined);
+    this.saved = saveFile(file.json, content).then(() => {
       this.isLeft = true;
     });
     this.saved.catch(() => undefined);

@@ -40,6 +40,8 @@ export interface PicturePart {
 export interface FilePart {
   readonly part: string;
   readonly encoding: string;
+  /** As its mail names it, and mostly not at all. */
+  readonly charset: string;
   readonly json: FileJSON;
 }
 
@@ -165,7 +167,9 @@ function sortFile({ node, parent }: PlacedPart, owner: FileOwner): SortedParts {
   };
   return {
     body: isShownInPlace ? [{ contentId }] : [],
-    files: [{ part, encoding: node.encoding ?? '', json }],
+    files: [
+      { part, encoding: node.encoding ?? '', charset: node.parameters?.['charset'] ?? '', json },
+    ],
   };
 }
 
