@@ -330,11 +330,19 @@ it('shows what one is invited to, and answers the organizer', async () => {
   const accept = card.getByRole('button', { name: 'Accept' });
   await accept.click();
   await expect.poll(() => accept.getAttribute('aria-pressed'), { timeout: 30_000 }).toBe('true');
-  const subjects = running.server.received.map(({ to, message }) => [
-    ...to,
-    /^Subject: (.*)/m.exec(message.toString())?.[1],
-  ]);
-  expect(subjects).toEqual([['ann@example.org', 'Accepted: Garden planning']]);
+  const subjects = () =>
+    running.server.received.map(({ to, message }) => [
+      ...to,
+      /^Subject: (.*)/m.exec(message.toString())?.[1],
+    ]);
+  const accepted = ['ann@example.org', 'Accepted: Garden planning'];
+  expect(subjects()).toEqual([accepted]);
+
+  // Pressed once more, it says nothing new.
+  await accept.click();
+  await card.getByRole('button', { name: 'Maybe' }).click();
+  const tentative = ['ann@example.org', 'Tentative: Garden planning'];
+  await expect.poll(subjects, { timeout: 30_000 }).toEqual([accepted, tentative]);
 });
 
 it('leaves a mailing list by asking for that and nothing else, and tells when it fails', async () => {

@@ -200,7 +200,7 @@ export { eventTimeText } from '../calendar/event-time-text';
 export { repetitionText } from '../calendar/repetition';
 export { countConflicts } from '../calendar/conflicts';
 export { newerOf, readInvitation, type Invitation } from '../calendar/invitation';
-export { INVITATION_ANSWERS } from '../calendar/invitation-answers';
+export { givenAnswer, INVITATION_ANSWERS } from '../calendar/invitation-answers';
 export type { RSVPStatus } from '../flux/tasks/event-rsvp-task';
 export { CalendarDataSource } from '../calendar/calendar-data-source';
 export { CalendarView } from '../calendar/calendar-view';

@@ -59,6 +59,7 @@ interface EventActionsProps {
 function EventActions({ message, invitation }: EventActionsProps) {
   if (invitation.method === 'cancel') return <Cancellation {...{ message, invitation }} />;
   if (invitation.method === 'reply') return <SendersAnswer {...{ message, invitation }} />;
+  if (invitation.method === 'counter') return <Proposal message={message} />;
   return <RSVPButtons message={message} invitation={invitation} />;
 }
 
@@ -81,6 +82,13 @@ function SendersAnswer({ message, invitation }: EventActionsProps) {
   );
   const text = sender && participant && answerText(sender, participant.status);
   return text ? <div className="event-answer">{text}</div> : null;
+}
+
+/** The organizer has to move the meeting themselves: a guest's text may leave out the others. */
+function Proposal({ message }: Pick<EventActionsProps, 'message'>) {
+  const sender = message.from[0]?.email;
+  if (!sender) return null;
+  return <div className="event-answer">{localized('%@ suggests this time and place', sender)}</div>;
 }
 
 function answerText(sender: string, status: string): string | null {

@@ -3,6 +3,7 @@ import {
   Actions,
   CalendarUtils,
   EventRSVPTask,
+  givenAnswer,
   INVITATION_ANSWERS,
   localized,
   TaskQueue,
@@ -20,14 +21,17 @@ interface RSVPButtonsProps {
 /** Nothing for somebody who was not invited under an address of this account. */
 export function RSVPButtons({ message, invitation }: RSVPButtonsProps) {
   const [inFlight, setInFlight] = useState<RSVPStatus | null>(null);
-  const noted = message.metadataForPluginId<NotedAnswer>('event-rsvp');
-  const current = answerOf(message, invitation, noted);
+  const noted = message.metadataForPluginId<{ readonly time: number }>('event-rsvp');
   // The answer is on its way until the message or the calendar says something new.
   useEffect(() => setInFlight(null), [noted?.time, invitation.ics]);
-  if (current === null) return null;
+  const written = writtenAnswer(message, invitation);
+  if (written === null) return null;
+  const given = givenAnswer(message, invitation);
+  const current = given ?? written;
 
   const send = (status: RSVPStatus) => {
-    if (inFlight) return;
+    // An answer that nobody has given here may be the organizer's guess, who waits for the first one.
+    if (inFlight || status === given) return;
     const task = replyTo(message, invitation, status);
     if (!task) return;
     setInFlight(status);
@@ -60,23 +64,10 @@ export function RSVPButtons({ message, invitation }: RSVPButtonsProps) {
   );
 }
 
-interface NotedAnswer {
-  readonly status: string;
-  /** In milliseconds since 1970. */
-  readonly time: number;
-}
-
-/** An answer just given counts at once; a newer invitation asks again. */
-function answerOf(
-  { accountId }: Message,
-  { event, isUpdate }: Invitation,
-  noted: NotedAnswer | null,
-): string | null {
+/** What the invitation or the calendar says. Null for somebody who is no guest. */
+function writtenAnswer({ accountId }: Message, { event, isUpdate }: Invitation): string | null {
   const self = CalendarUtils.selfParticipant(event, accountId);
   if (!self) return null;
-  const stamp = event.component.getFirstPropertyValue('dtstamp');
-  const written = stamp && typeof stamp === 'object' && 'toJSDate' in stamp ? stamp.toJSDate() : 0;
-  if (noted && noted.time > Number(written)) return noted.status;
   // Some organizers' programs write the former answer into it.
   return isUpdate ? '' : self.status;
 }

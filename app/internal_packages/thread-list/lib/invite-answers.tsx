@@ -2,6 +2,7 @@ import {
   Actions,
   CalendarUtils,
   EventRSVPTask,
+  givenAnswer,
   INVITATION_ANSWERS,
   localized,
   type Invitation,
@@ -24,7 +25,9 @@ export function InviteAnswers({ message, invitation }: InviteAnswersProps) {
     action();
   };
   const answer = (status: RSVPStatus) => {
-    const task = sent ? null : replyTo(message, invitation, status);
+    // It may have been given in the conversation.
+    const isGiven = sent !== null || givenAnswer(message, invitation) === status;
+    const task = isGiven ? null : replyTo(message, invitation, status);
     if (!task) return;
     setSent(status);
     setOpen(false);
