@@ -3,7 +3,7 @@ import { parseCalendar } from '../../app/src/icalendar/calendar-text';
 import { asDate } from '../../app/src/icalendar/clock';
 import { findEvent } from '../../app/src/icalendar/edited-text';
 import { eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
-import { isOfSameOrganizer } from '../../app/src/icalendar/event-organizer';
+import { isOfSameOrganizer, organizerOf } from '../../app/src/icalendar/event-organizer';
 import { clockAt } from '../../app/src/icalendar/time-zones';
 import {
   type ContentComponent,
@@ -100,6 +100,12 @@ export function isOfSingleDates(ics: string): boolean {
 export function isOfOrganizer(invitation: string, stored: string): boolean {
   const [invited, known] = [invitation, stored].map(ics => findEvent(ics).event);
   return !!invited && !!known && isOfSameOrganizer(invited, known);
+}
+
+/** Whether one of these addresses has invited to the event. */
+export function isOrganizedBy(addresses: readonly string[], ics: string): boolean {
+  const { event } = findEvent(ics);
+  return !!event && addresses.includes(organizerOf(event) ?? '');
 }
 
 /**

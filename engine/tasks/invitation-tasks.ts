@@ -11,6 +11,7 @@ import {
   firstEvent,
   isOfOrganizer,
   isOfSingleDates,
+  isOrganizedBy,
   methodOf,
   readableEvent,
   servedBy,
@@ -93,6 +94,8 @@ interface EventRSVPTask extends Letter {
   readonly to: string;
   /** The message with the invitation. */
   readonly messageId: string;
+  /** Ids of the calendars whose events the person doesn't see. */
+  readonly hiddenCalendars?: readonly string[];
 }
 
 /** Answers an invitation: in the person's own calendar, and to the organizer. */
@@ -144,7 +147,7 @@ async function noteAnswer(
 }
 
 function answerInCalendar(
-  { icsRSVPStatus: status, ics: answer }: EventRSVPTask,
+  { icsRSVPStatus: status, ics: answer, hiddenCalendars }: EventRSVPTask,
   uid: string,
   invitation: string | null,
   engine: Engine,
@@ -155,10 +158,13 @@ function answerInCalendar(
     .map(addressOf);
   const event = storedEvent(engine, uid);
   const shown = event && shownText(engine.store, event);
+  // With another time, a guest proposes it to the organizer. Their text may leave out the others.
+  if (invitation !== null && methodOf(invitation) === 'COUNTER') return null;
   // Who has deleted a date or brought it back has changed the calendar before, and answers for the others as ever.
   if (invitation === null && isOfSingleDates(answer)) return null;
   if (event && shown !== undefined) {
-    if (invitation !== null && !isOfOrganizer(invitation, shown)) return null;
+    const isOwn = isOrganizedBy([...engine.account.ownAddresses, ...own], shown);
+    if (invitation !== null && (isOwn || !isOfOrganizer(invitation, shown))) return null;
     if (invitation !== null && isOfSingleDates(invitation)) {
       const text = withAnsweredDates(shown, invitation, own, status);
       return changeOf(engine, event.id, text);
@@ -170,7 +176,7 @@ function answerInCalendar(
         : withAnswer(shown, own, status);
     return changeOf(engine, event.id, text);
   }
-  const calendar = status === 'DECLINED' ? undefined : defaultCalendar(engine);
+  const calendar = status === 'DECLINED' ? undefined : defaultCalendar(engine, hiddenCalendars);
   if (!calendar || invitation === null) return null;
   const text = withAnswer(invitation, own, status);
   return creationOf(engine, calendar, { uid, tableName: 'Event', text });
@@ -188,13 +194,17 @@ async function invitationOf({ messageId }: EventRSVPTask, engine: Engine): Promi
   return readFile(cachedFilePath(engine.configDir, file), 'utf8');
 }
 
-/** As the client chooses it for new events. */
-function defaultCalendar({ store }: Engine): DavCollection | undefined {
+/** One in which the person sees the event, if there is any. */
+function defaultCalendar(
+  { store }: Engine,
+  hidden: readonly string[] = [],
+): DavCollection | undefined {
   const calendars = collectionsOf(store).filter(
     ({ kind, holds, isReadOnly }) =>
       kind === 'calendars' && holds.includes('VEVENT') && !isReadOnly,
   );
-  return calendars.find(({ url }) => /personal/i.test(url)) ?? calendars[0];
+  const seen = calendars.filter(({ id }) => !hidden.includes(id));
+  return seen.find(({ url }) => /personal/i.test(url)) ?? seen[0] ?? calendars[0];
 }
 
 function storedEvent({ store }: Engine, uid: string): DavObject | undefined {

@@ -57,9 +57,13 @@ it('speaks of one date alone when the calendar has it as called off', () => {
   expect(newerOf(sent, copy)).toEqual(sent);
 });
 
-it('believes a guest about the own answer, which the calendar may never hear of', () => {
-  const answer = textWith('REPLY', ['ATTENDEE;PARTSTAT=ACCEPTED:mailto:ben@example.org']);
-  expect(newerOf(answer, meeting('ATTENDEE:mailto:ben@example.org'))).toBe(answer);
+it.each([
+  ['answer', 'REPLY', 'ATTENDEE;PARTSTAT=ACCEPTED:mailto:ben@example.org'],
+  ['proposal', 'COUNTER', 'LOCATION:Room 5'],
+])('believes a guest about the own %s, which the calendar may never hear of', (_, method, line) => {
+  const text = textWith(method, [line]);
+  expect(text.method).toBe(method.toLowerCase());
+  expect(newerOf(text, meeting('ATTENDEE:mailto:ben@example.org'))).toBe(text);
 });
 
 it('shows no more accents upon a letter than a window can draw, also where lines are folded', () => {

@@ -10,7 +10,7 @@ export interface Invitation {
   readonly ics: string;
   readonly event: ICAL.Event;
   readonly date: EventDate;
-  readonly method: 'request' | 'reply' | 'cancel';
+  readonly method: 'request' | 'reply' | 'cancel' | 'counter';
   /** The person's calendar has the meeting as it was before. It learns of the change with their answer. */
   readonly isUpdate?: boolean;
 }
@@ -21,18 +21,20 @@ export function readInvitation(ics: string): Invitation | null {
   const date = event.component ? ownDate(event.component) : null;
   if (!date) return null;
   const method = String(root.getFirstPropertyValue('method') ?? '').toLowerCase();
-  const isAnswer = method === 'reply' || method === 'cancel';
-  return { ics, event, date, method: isAnswer ? method : 'request' };
+  return { ics, event, date, method: OTHER_METHODS.find(known => known === method) ?? 'request' };
 }
+
+/** A guest who has another idea writes a "counter". All that has another name invites. */
+const OTHER_METHODS = ['reply', 'cancel', 'counter'] as const;
 
 /**
  * The calendar's copy has the person's answer and later changes in it; of an invitation to one date of a series, in
  * that date's text. An invitation that is newer than it, because the meeting has moved, is asked for itself. So is one
- * by somebody else than the organizer. What a guest has answered stands in the answer alone, unless the calendar's
- * server reads the mail.
+ * by somebody else than the organizer. What a guest has answered or proposed stands in their text alone, unless the
+ * calendar's server reads the mail.
  */
 export function newerOf(invitation: Invitation, stored: Invitation): Invitation {
-  if (invitation.method === 'reply') return invitation;
+  if (['reply', 'counter'].includes(invitation.method)) return invitation;
   const [sent, known] = [invitation.event.component, stored.event.component];
   if (!isOfSameOrganizer(sent, known)) return invitation;
   if (hasNewsFor(stored.ics, invitation.ics)) return { ...invitation, isUpdate: true };

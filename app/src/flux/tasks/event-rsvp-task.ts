@@ -26,6 +26,8 @@ const attributes = {
   subject: Attributes.String({ modelKey: 'subject' }),
   /** The message with the invitation. */
   messageId: Attributes.String({ modelKey: 'messageId' }),
+  /** Ids of those in which nobody would see the event that is accepted. */
+  hiddenCalendars: Attributes.Obj<readonly string[] | undefined>({ modelKey: 'hiddenCalendars' }),
 };
 
 interface Reply {
@@ -77,6 +79,10 @@ export class EventRSVPTask extends Task {
       ics: root.toString(),
       subject,
     });
+  }
+
+  override willBeQueued(): void {
+    this.hiddenCalendars = AppEnv.config.get('quenby.disabledCalendars') ?? [];
   }
 
   override label(): string {

@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { DavServer } from '../../testing/dav-server';
+import { engineAccount } from '../../testing/engine';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { CalendarJSON, EventJSON, MessageJSON } from '../model-json';
+
+const SOON = { timeout: 20_000 };
+const ann = 'ann@example.org';
+const bed = new EngineBed();
+let server: DavServer;
+beforeEach(async () => {
+  server = await DavServer.start();
+  await server.give(ann, 'absences', { kind: 'calendar', name: 'Absences' });
+  await server.give(ann, 'main', { kind: 'calendar', name: 'Main' });
+});
+afterEach(() => server.stop());
+
+const guest = (name: string) => `ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:${name}@example.org`;
+const meeting = (method: string, uid: string, hour: number, ...lines: string[]) =>
+  ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:test', ...(method ? [`METHOD:${method}`] : [])]
+    .concat('BEGIN:VEVENT', `UID:${uid}`, 'DTSTAMP:20260101T000000Z', 'SUMMARY:Gespräch')
+    .concat(`DTSTART:20990105T${hour}0000Z`, `DTEND:20990105T${hour}3000Z`, ...lines)
+    .concat('END:VEVENT', 'END:VCALENDAR', '')
+    .join('\r\n');
+
+const ready = async () => {
+  const settings = { dav_url: server.url };
+  const engine = await bed.start(engineAccount(bed.server, undefined, settings) as never);
+  await expect.poll(() => bed.stored<CalendarJSON>('Calendar'), SOON).toHaveLength(2);
+  const arrive = async (subject: string, ics: string, charset = 'utf-8') => {
+    const headers = [`Content-Type: text/calendar; charset=${charset}; name=invite.ics`];
+    const text = Buffer.from(ics, charset === 'utf-8' ? 'utf8' : 'latin1').toString('base64');
+    const encoding = ['Content-Transfer-Encoding: base64', 'MIME-Version: 1.0'];
+    bed.server.deliver(ann, letter(subject, { headers: [...headers, ...encoding], text }));
+    const message = () =>
+      bed.stored<MessageJSON>('Message').find(({ subject: its }) => its === subject);
+    await expect.poll(message, SOON).toBeDefined();
+    return message()!.id;
+  };
+  const accept = (messageId: string, ics: string, hiddenCalendars: readonly string[] = []) =>
+    engine.perform('EventRSVPTask', {
+      ...{ ics: ics.replace(/METHOD:\w+/, 'METHOD:REPLY'), icsRSVPStatus: 'ACCEPTED' },
+      ...{ to: 'ben@example.org', subject: 'Accepted', messageId, hiddenCalendars },
+    });
+  return { engine, arrive, accept };
+};
+
+it('enters an accepted invitation where the person sees it, in its own letters', async () => {
+  const { arrive, accept } = await ready();
+  const calendars = bed.stored<CalendarJSON>('Calendar');
+  for (const [index, { id }] of calendars.entries()) {
+    const uid = `meeting-${index}`;
+    const lines = ['ORGANIZER:mailto:ben@example.org', guest('ann')];
+    const ics = meeting('REQUEST', uid, 10, ...lines);
+    await accept(await arrive(uid, ics, 'iso-8859-1'), ics, [id]);
+    const event = bed.stored<EventJSON>('Event').find(({ icsuid }) => icsuid === uid);
+    expect(event?.ics).toContain('SUMMARY:Gespräch');
+    expect(event?.cid).toBe(calendars[1 - index]!.id);
+  }
+}, 120_000);
+
+it.each(['COUNTER', 'REQUEST'])(
+  'leaves the person’s own meeting as it is, whatever a guest proposes by %s',
+  async method => {
+    const { engine, arrive, accept } = await ready();
+    const [{ id: calendarId }] = bed.stored<CalendarJSON>('Calendar') as [CalendarJSON];
+    const organizer = [`ORGANIZER:mailto:${ann}`, guest('ann')];
+    const own = meeting('', 'board', 10, ...organizer, guest('ben'), guest('cleo'));
+    await engine.perform('SyncbackEventTask', { event: { ics: own }, calendarId });
+    const [before] = bed.stored<EventJSON>('Event') as [EventJSON];
+    const proposal = meeting(method, 'board', 15, 'SEQUENCE:1', ...organizer, guest('ben'));
+    await accept(await arrive('Later?', proposal), proposal);
+    expect(bed.stored<EventJSON>('Event').map(({ ics }) => ics)).toEqual([before.ics]);
+  },
+  60_000,
+);
