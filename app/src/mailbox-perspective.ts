@@ -159,6 +159,14 @@ export class MailboxPerspective {
     return [];
   }
 
+  /**
+   * The folders and labels whose mail the person is looking at: what they archive or throw away is what lies
+   * there. None where conversations are shown wherever they lie.
+   */
+  categoriesInView(): readonly Category[] {
+    return this.categories();
+  }
+
   /** The root sheet that shows it; nothing in windows without that sheet. */
   sheet(): Sheet | undefined {
     return WorkspaceStore.Sheet.Threads;
@@ -213,7 +221,8 @@ export class MailboxPerspective {
 
   /** Also true while the folders are being read, like the next one: what is asked for then waits. */
   canArchiveThreads(threads: readonly Thread[]): boolean {
-    if (this.isArchive()) return false;
+    const inView = this.categoriesInView();
+    if (inView.length > 0 && inView.every(category => category.isArchive())) return false;
     if (!CategoryStore.areFoldersKnown()) return true;
     return AccountStore.accountsForItems(threads).every(account => account.canArchiveThreads());
   }
@@ -223,7 +232,7 @@ export class MailboxPerspective {
   }
 
   canMoveThreadsTo(threads: readonly Thread[], role: string): boolean {
-    if (this.categoriesSharedRole() === role) return false;
+    if (Category.categoriesSharedRole(this.categoriesInView()) === role) return false;
     if (!CategoryStore.areFoldersKnown()) return true;
     return AccountStore.accountsForItems(threads).every(account =>
       CategoryStore.getCategoryByRole(account, role),

@@ -1,10 +1,11 @@
+import { isOutOfTheWay } from '../../app/src/utils/out-of-the-way';
 import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import { findNamedFolder, knowFolders } from '../folders/named-folder';
 import { isShownApart } from '../folders/shown-apart';
 import { makeSnoozedFolder } from '../folders/snoozed-folder';
 import { groupByFolder, type Place } from '../mail/places';
-import type { FolderReference, FolderRole, MessageJSON } from '../model-json';
+import type { FolderReference, MessageJSON } from '../model-json';
 import {
   dropWishes,
   messagesOf,
@@ -21,8 +22,9 @@ import type { TaskWork } from './task-work';
 
 interface ChangeFolderTask extends MailTask {
   readonly folder: FolderReference;
+  /** Where the person sees the mail. */
   readonly previousFolder?: FolderReference;
-  /** The person may not have seen the mail in that folder's list. */
+  /** They may not have seen it in that folder's list. */
   readonly isPreviousGuessed?: boolean;
   /** What has left `previousFolder` by then stays where it is. The finished task names what was moved. */
   readonly onlyFromPrevious?: boolean;
@@ -98,13 +100,11 @@ function threadsWith(messageIds: ReadonlySet<string>, { store }: Engine): readon
   return [...new Set(threadIds)];
 }
 
-/** Where conversations go to be out of the way. Nobody means by that what they have filed. */
-const OUT_OF_THE_WAY: readonly FolderRole[] = ['archive', 'all', 'trash', 'snoozed'];
-
 /**
- * Drafts stay where the composer finds them, and sent mail stays in Sent, unless that is what the
- * person is looking at or nothing else is there to move. Spam and deleted mail are shown apart from the
- * rest of their conversation, and so they are moved.
+ * What is to be out of the way, or comes back from there, is what lies in the folder in view, and nothing else.
+ * In a search, say, there is none: then what was filed stays, and so does sent mail, unless nothing else is there
+ * to move. Other moves take all that shows of the conversation. Spam and deleted mail are shown apart from the
+ * rest, and so they are moved; drafts stay where the composer finds them.
  */
 function movedWithThread(
   messages: readonly MessageJSON[],
@@ -115,10 +115,8 @@ function movedWithThread(
   // Also when it has just left the folder in which the person sees it.
   if (mail.length < 2) return mail;
   const list = previousFolder && (engine.folders.current(previousFolder.id) ?? previousFolder);
-  const sparesFiled =
-    OUT_OF_THE_WAY.includes(findNamedFolder(engine, target).role) || list?.role === 'snoozed';
-  const isFiledThere = list && isOwnFolder(list);
-  if (sparesFiled && isFiledThere && !isPreviousGuessed) {
+  const sparesOthers = isOutOfTheWay(findNamedFolder(engine, target)) || list?.role === 'snoozed';
+  if (sparesOthers && list && !isPreviousGuessed) {
     return mail.filter(({ folder }) => folder.id === list.id);
   }
   const shown = mail.filter(({ folder }) =>
@@ -127,10 +125,10 @@ function movedWithThread(
   const seen = shown.length > 0 ? shown : mail;
   const received = seen.filter(({ folder }) => folder.role !== 'sent');
   const moving = list?.role === 'sent' || received.length === 0 ? seen : received;
-  if (!sparesFiled) return moving;
+  if (!sparesOthers) return moving;
   const others = moving.filter(({ folder }) => !isOwnFolder(folder));
-  // Seen in another list, there was something else a moment ago, and another program has taken it away.
-  const wasElsewhere = list && !isFiledThere;
+  // Guessed in another folder, there was something else a moment ago, and another program has taken it away.
+  const wasElsewhere = list && !isOwnFolder(list);
   return wasElsewhere || others.length > 0 ? others : moving;
 }
 

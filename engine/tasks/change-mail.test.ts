@@ -412,6 +412,42 @@ describe('changes of mail', () => {
     expect(await whereTheyLie('spam', folder('inbox'))).toEqual(['Trash', 'Junk', 'Junk']);
   });
 
+  it('puts away only what lies in the folder that the person looks at', async () => {
+    const root = 'References: <root@example.org>';
+    const places = ['INBOX', 'Archive', 'Sent'];
+    for (const path of places) bed.server.deliver(ann, letter(path, { headers: [root] }), path);
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(3);
+    const threadIds = [stored()[0]!.threadId];
+    const move = async (from: FolderRole, to: FolderRole, more = {}) => {
+      const previousFolder = folder(from);
+      const change = { threadIds, folder: folder(to), previousFolder, ...more };
+      const { id: undoneTaskId } = await engine.perform('ChangeFolderTask', change);
+      const moved = places.map(name => messageNamed(name).folder.path);
+      if (to === 'snoozed') return moved;
+      await engine.perform('ChangeFolderTask', {
+        ...{ threadIds, folder: previousFolder, previousFolder: folder(to) },
+        ...{ isUndo: true, undoneTaskId },
+      });
+      expect(places.map(name => messageNamed(name).folder.path)).toEqual(places);
+      return moved;
+    };
+    expect(await move('inbox', 'trash')).toEqual(['Trash', 'Archive', 'Sent']);
+    expect(await move('archive', 'trash')).toEqual(['INBOX', 'Trash', 'Sent']);
+    expect(await move('sent', 'archive')).toEqual(['INBOX', 'Archive', 'Archive']);
+    // As a search finds it: in no folder that would say what is meant.
+    const found = { isPreviousGuessed: true };
+    expect(await move('inbox', 'trash', found)).toEqual(['Trash', 'Trash', 'Sent']);
+    expect(await move('inbox', 'spam')).toEqual(['Junk', 'Junk', 'Sent']);
+
+    expect(await move('inbox', 'snoozed')).toEqual(['Quenby/Snoozed', 'Archive', 'Sent']);
+    await engine.perform('ChangeFolderTask', {
+      ...{ threadIds, folder: folder('inbox'), previousFolder: folder('snoozed') },
+      onlyFromPrevious: true,
+    });
+    expect(places.map(name => messageNamed(name).folder.path)).toEqual(places);
+  });
+
   it('marks what stays in sight of a conversation, no draft, spam or deleted mail beside it', async () => {
     const root = 'References: <root@example.org>';
     for (const path of ['INBOX', 'Drafts', 'Trash', 'Junk']) {

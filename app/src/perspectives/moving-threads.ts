@@ -24,9 +24,12 @@ export function tasksForMovingBetween(
   { threads, accountId }: Dropped,
 ): Task[] {
   const target = categoryOf(to, accountId);
-  const origin = categoryOf(from, accountId);
+  const inView = from.categoriesInView();
+  // A search can look in several.
+  const [first, ...others] = inView.filter(category => category.accountId === accountId);
+  const origin = others.length === 0 ? first : undefined;
   // What was sent stays sent.
-  if (Category.LockedRoles.has(from.categoriesSharedRole() ?? '')) return [];
+  if (Category.LockedRoles.has(Category.categoriesSharedRole(inView) ?? '')) return [];
   if (!target || origin?.id === target.id) return [];
 
   const mail = { threads, source: 'Dragged into list' };

@@ -61,11 +61,13 @@ export function MovePickerPopover({ threads, account }: PickerProps) {
 
 /** Standard folders first. Not those where the person is, nor those where mail gets by itself. */
 export function targetsAmong(categories: readonly Category[]): (Category | 'divider')[] {
-  const current = FocusedPerspectiveStore.current().categories();
-  const isInUnwanted = current.some(({ role }) => role === 'spam' || role === 'trash');
+  const inView = FocusedPerspectiveStore.current().categoriesInView();
+  const isInUnwanted = inView.some(({ role }) => role === 'spam' || role === 'trash');
+  // A search can look in several, and then the person may mean one of them.
+  const [here, ...others] = inView.filter(({ id }) => categories.some(each => each.id === id));
   const hiddenRoles = ['drafts', 'sent', 'snoozed', ...(isInUnwanted ? [] : ['all'])];
   const targets = categories.filter(
-    ({ id, role }) => !hiddenRoles.includes(role) && !current.some(each => each.id === id),
+    ({ id, role }) => !hiddenRoles.includes(role) && (others.length > 0 || id !== here?.id),
   );
   const isStandard = (category: Category) => category instanceof Folder && Boolean(category.role);
   return [

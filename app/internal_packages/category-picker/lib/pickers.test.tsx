@@ -38,7 +38,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/tasks/syncback-category-task')),
   ...(await import('../../../src/intl')),
   Utils: await import('../../../src/flux/models/utils'),
-  FocusedPerspectiveStore: { current: () => ({ categories: () => hub.current }) },
+  FocusedPerspectiveStore: { current: () => ({ categoriesInView: () => hub.current }) },
   CategoryStore: {
     getInboxCategory: () => categories.find(({ role }) => role === 'inbox'),
     categories: () => [...categories],

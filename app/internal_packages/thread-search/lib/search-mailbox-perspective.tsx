@@ -7,12 +7,15 @@ import {
   MailboxPerspective,
   TaskFactory,
   localized,
+  type Category,
+  type SearchQueryAST,
   type Task,
   type Thread,
 } from 'quenby-exports';
 import type { ReactNode } from 'react';
 import { NoSearchResults } from './no-search-results';
-import { SearchQuerySubscription } from './search-query-subscription';
+import { placesAskedFor } from './places-searched';
+import { SearchQuerySubscription, treeOf } from './search-query-subscription';
 
 /** The results of a search, shown in the place of a mailbox. */
 export class SearchMailboxPerspective extends MailboxPerspective {
@@ -23,6 +26,7 @@ export class SearchMailboxPerspective extends MailboxPerspective {
 
   /** Whether it shows a part of that mailbox, and not what the words find. */
   readonly isFilter: boolean;
+  private readonly tree: SearchQueryAST.QueryExpression;
 
   constructor(source: MailboxPerspective, searchQuery: string, { isFilter = false } = {}) {
     // Somebody may search before the folders of the first accounts are known.
@@ -32,6 +36,7 @@ export class SearchMailboxPerspective extends MailboxPerspective {
     }
     this.searchQuery = searchQuery;
     this.isFilter = isFilter;
+    this.tree = treeOf(searchQuery);
     this.sourcePerspective =
       source instanceof SearchMailboxPerspective ? source.sourcePerspective : source;
     this.name = localized('Searching %@', this.sourcePerspective.name ?? '').trim();
@@ -46,6 +51,12 @@ export class SearchMailboxPerspective extends MailboxPerspective {
   /** Whoever asks for mail in the trash or in spam gets it. Otherwise it is left out. */
   isSearchingTrash(): boolean {
     return /in: ?['"]?(trash|spam)/i.test(this.searchQuery);
+  }
+
+  override categoriesInView(): readonly Category[] {
+    if (this.isFilter) return this.sourcePerspective.categoriesInView();
+    const all = this.accountIds.flatMap(id => CategoryStore.categories(id));
+    return placesAskedFor(this.tree, all);
   }
 
   override threads(): SearchQuerySubscription {
@@ -71,10 +82,27 @@ export class SearchMailboxPerspective extends MailboxPerspective {
     return false;
   }
 
+  override canArchiveThreads(threads: readonly Thread[]): boolean {
+    return this.isFilter
+      ? this.sourcePerspective.canArchiveThreads(threads)
+      : super.canArchiveThreads(threads);
+  }
+
+  override canMoveThreadsTo(threads: readonly Thread[], role: string): boolean {
+    return this.isFilter
+      ? this.sourcePerspective.canMoveThreadsTo(threads, role)
+      : super.canMoveThreadsTo(threads, role);
+  }
+
   override tasksForRemovingItems(
     threads: readonly Thread[],
     source = 'Remove from search',
   ): Task[] {
+    const inView = this.categoriesInView();
+    const mailbox = this.isFilter
+      ? this.sourcePerspective
+      : inView.length > 0 && MailboxPerspective.forCategories(inView);
+    if (mailbox) return mailbox.tasksForRemovingItems(threads, source);
     return TaskFactory.tasksForThreadsByAccountId<Task>(threads, (own, accountId) => {
       const destination = AccountStore.accountForId(accountId)?.preferredRemovalDestination();
       if (!destination) return null;

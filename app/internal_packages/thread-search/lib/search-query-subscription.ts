@@ -194,7 +194,7 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   }
 }
 
-function treeOf(searchQuery: string) {
+export function treeOf(searchQuery: string) {
   const query = searchQuery.slice(0, LONGEST_QUERY);
   try {
     return SearchQueryParser.parse(query);

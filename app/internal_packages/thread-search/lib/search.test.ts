@@ -347,6 +347,49 @@ it('removes conversations from their mailbox, whatever they were found by', () =
   expect(tasks[1]).toMatchObject({ labelsToAdd: [], labelsToRemove: [{ role: 'inbox' }] });
 });
 
+it.each([
+  ['paris', '', 'archive trash', 'archive'],
+  ['in:sent OR from:tom', '', 'archive trash', 'archive'],
+  ['paris in:sent', 'Post out', 'archive trash', 'archive from Post out'],
+  ['in:plan', 'Pl&AOQ-ne', 'archive trash', 'archive'],
+  ['in:ne', '', 'archive trash', 'archive'], // no word begins so
+  ['in:archive', 'archive', 'trash', 'trash'],
+  ['paris in:trash', 'trash', 'archive', ''],
+  ['is:unread', 'Post out', 'archive trash', 'archive from Post out', 'Post out'],
+  ['is:unread', 'trash', 'archive', '', 'trash'],
+])(
+  'knows for %j that %j is in view, and what can be done there',
+  (query, inView, offers, removal, filtered = '') => {
+    const mailbox = hub.CategoryStore.byId('ann', `ann-${filtered || 'INBOX'}`);
+    hub.Actions.focusMailboxPerspective(hub.MailboxPerspective.forCategory(mailbox));
+    hub.Actions.searchQuerySubmitted(query, { isFilter: filtered !== '' });
+    const perspective = hub.FocusedPerspectiveStore.current();
+    const pathsOf = (places: readonly { path: string }[]) =>
+      places.map(({ path }) => path).join(' ');
+    expect(pathsOf(perspective.categoriesInView())).toBe(inView);
+
+    const folders = ['INBOX', 'Post out'].map(
+      path => hub.CategoryStore.byId('ann', `ann-${path}`) as Folder,
+    );
+    const threads = [new hub.Thread({ id: 't', accountId: 'ann', folders })];
+    const isOffered = [
+      perspective.canArchiveThreads(threads) && 'archive',
+      perspective.canTrashThreads(threads) && 'trash',
+    ];
+    expect(isOffered.filter(Boolean).join(' ')).toBe(offers);
+    const tasks = perspective.tasksForRemovingItems(threads) as InstanceType<
+      Hub['ChangeFolderTask']
+    >[];
+    expect(
+      tasks
+        .map(({ folder, previousFolder, isPreviousGuessed }) =>
+          isPreviousGuessed ? folder.path : `${folder.path} from ${previousFolder.path}`,
+        )
+        .join(),
+    ).toBe(removal);
+  },
+);
+
 async function suggestionsFor(query: string, initialQuery = ''): Promise<string[]> {
   const typed = { query, insertionIndex: query.length, initialQuery, accountIds: ['ann', 'ben'] };
   const found = Suggestions.suggestionsFor(typed);

@@ -40,9 +40,11 @@ export function moveThreads(
       };
       return snoozed instanceof Label
         ? new ChangeLabelsTask({ ...move, labelsToAdd: [target], labelsToRemove: [left] })
-        : TaskFactory.tasksForMovingTo(target!, {
+        : new ChangeFolderTask({
             ...move,
-            ...(isWaking && { onlyFromPrevious: true, from: { categories: () => [left!] } }),
+            folder: target,
+            previousFolder: left,
+            ...(isWaking && { onlyFromPrevious: true }),
           });
     },
   );

@@ -105,12 +105,36 @@ it.each([
 it('takes conversations out of the folder that the person looks at', () => {
   const [inbox, spam] = ['inbox', 'spam'].map(role => new Folder({ id: `folders-${role}`, role }));
   const threads = [thread('folders', { folders: [inbox, spam] })];
-  const from = (folder: Folder) => ({ threads, from: { categories: () => [folder] } });
+  const from = (folder: Folder) => ({ threads, from: { categoriesInView: () => [folder] } });
   expect([
     ...TaskFactory.tasksForMovingToTrash(from(spam!)),
     ...TaskFactory.tasksForMovingToTrash(from(inbox!)),
     ...TaskFactory.tasksForMarkingNotSpam(from(inbox!)),
   ]).toMatchObject(['spam', 'inbox', 'spam'].map(role => ({ previousFolder: { role } })));
+});
+
+it('takes of each conversation what lies in the folders in view, and nothing from the target', () => {
+  const folder = (role: string) => new Folder({ id: `folders-${role}`, role, path: role });
+  const places = [['inbox', 'sent'], ['sent', 'trash'], ['trash'], ['archive']];
+  const threads = places.map(roles => thread('folders', { folders: roles.map(folder) }));
+  const names = new Map(threads.map(({ id }, index) => [id, String(places[index])]));
+  const movesFrom = (roles: string[], to: string) => {
+    const from = { categoriesInView: () => roles.map(folder) };
+    return TaskFactory.tasksForMovingTo(folder(to), { threads, from }).map(
+      ({ previousFolder, isPreviousGuessed, threadIds }) =>
+        `${isPreviousGuessed ? 'guessed ' : ''}${previousFolder.role}: ${threadIds.map(id => names.get(id)).join(' ')}`,
+    );
+  };
+  expect(movesFrom(['sent'], 'trash')).toEqual([
+    ...['sent: inbox,sent sent,trash', 'guessed trash: trash', 'guessed archive: archive'],
+  ]);
+  expect(movesFrom(['inbox', 'sent', 'trash', 'archive'], 'trash')).toEqual([
+    ...['inbox: inbox,sent', 'sent: inbox,sent sent,trash', 'archive: archive'],
+  ]);
+  // Such a move takes the rest of the conversation along.
+  expect(movesFrom(['sent', 'inbox', 'trash', 'archive'], 'plans')).toEqual([
+    ...['sent: sent,trash', 'inbox: inbox,sent', 'trash: trash', 'archive: archive'],
+  ]);
 });
 
 it('can put back what a search has found in several folders', () => {
@@ -119,7 +143,7 @@ it('can put back what a search has found in several folders', () => {
   const archive = folder('folders-archive', 'archive');
   const places = [[inbox], [plans], [sent, plans, inbox], [sent], [archive, sent]];
   const threads = places.map(folders => thread('folders', { folders }));
-  const tasks = TaskFactory.tasksForArchiving({ threads, from: { categories: () => [] } });
+  const tasks = TaskFactory.tasksForArchiving({ threads, from: { categoriesInView: () => [] } });
   expect(
     tasks.map(task => [
       task.createUndoTask().canBeUndone,

@@ -2,6 +2,7 @@
  * The tasks for what people do with conversations, one for each account. An account that lacks the
  * folder for it gets none. Callers queue the whole list at once, so that it is undone at once.
  */
+import { isOutOfTheWay } from '../../utils/out-of-the-way';
 import type { Category } from '../models/category';
 import { Folder } from '../models/folder';
 import { Label } from '../models/label';
@@ -20,8 +21,8 @@ interface Gesture {
 }
 
 interface MovingGesture extends Gesture {
-  /** Where it was made. What this mailbox does not show of a conversation stays where it is. */
-  readonly from?: { categories(): readonly Category[] };
+  /** Where it was made. What lies in other folders than those in view there stays where it is. */
+  readonly from?: { categoriesInView(): readonly Category[] };
 }
 
 interface UnreadGesture extends Gesture {
@@ -52,23 +53,37 @@ function grouped<Key>(threads: readonly Thread[], keyOf: (thread: Thread) => Key
 }
 
 /**
- * For conversations of one account. A task can put them back into one folder only, and a search finds mail
- * of many: those that leave the same folder get a task of their own.
+ * For conversations of one account. A task can take them out of one folder only, and put them back there: those
+ * that leave the same folder get a task of their own. What lies in the target alone of all folders in view stays.
  */
 export function tasksForMovingTo(
   folder: Category,
   { threads, from, ...change }: MovingGesture & Partial<ChangeFolderTask>,
 ): ChangeFolderTask[] {
-  const isLeft = (shown: Category) =>
-    shown instanceof Folder &&
-    shown.id !== folder.id &&
-    threads.every(({ folders }) => folders.some(({ id }) => id === shown.id));
-  const previousFolder = from?.categories().find(isLeft);
-  if (previousFolder) return [new ChangeFolderTask({ ...change, threads, folder, previousFolder })];
-  const byFolder = grouped(threads, thread => folderLeft(thread, folder)?.id);
-  return [...byFolder.values()].map(
-    own => new ChangeFolderTask({ ...change, threads: own, folder }),
+  const inView = (from?.categoriesInView() ?? []).filter(shown => shown instanceof Folder);
+  const placesOf = new Map(
+    threads.map(thread => {
+      const ids = new Set(thread.folders?.map(({ id }) => id));
+      return [thread, inView.filter(({ id }) => ids.has(id))];
+    }),
   );
+  const isLeft = (thread: Thread, shown: Folder) => {
+    const left = placesOf.get(thread)!.filter(({ id }) => id !== folder.id);
+    // The first of other moves takes all of the conversation along.
+    return isOutOfTheWay(folder)
+      ? left.includes(shown)
+      : folderLeft({ folders: left }, folder) === shown;
+  };
+  const seen = inView.map(previousFolder => ({
+    previousFolder,
+    threads: threads.filter(thread => isLeft(thread, previousFolder)),
+  }));
+  const unseen = threads.filter(thread => placesOf.get(thread)!.length === 0);
+  const guessed = grouped(unseen, thread => folderLeft(thread, folder)?.id);
+  return [
+    ...seen.filter(move => move.threads.length > 0),
+    ...[...guessed.values()].map(own => ({ threads: own })),
+  ].map(move => new ChangeFolderTask({ ...change, ...move, folder }));
 }
 
 export function tasksForMarkingAsSpam(gesture: MovingGesture): ChangeFolderTask[] {
@@ -83,7 +98,7 @@ export function tasksForMarkingNotSpam({ threads: all, source }: Gesture): Chang
     const inbox = CategoryStore.getInboxCategory(accountId);
     const folder = inbox instanceof Label ? CategoryStore.getAllMailCategory(accountId) : inbox;
     const spam = CategoryStore.getSpamCategory(accountId);
-    const from = { categories: () => (spam ? [spam] : []) };
+    const from = { categoriesInView: () => (spam ? [spam] : []) };
     return folder && tasksForMovingTo(folder, { threads, source, from });
   });
 }
