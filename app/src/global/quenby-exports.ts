@@ -135,7 +135,7 @@ export { TaskQueue } from '../flux/stores/task-queue';
 export { AccountStore } from '../flux/stores/account-store';
 export { AccountGroupStore, type AccountGroup } from '../flux/stores/account-group-store';
 export { MessageStore } from '../flux/stores/message-store';
-export { messagesShownIn } from '../flux/stores/shown-messages';
+export { areOnlyHidden, messagesShownIn } from '../flux/stores/shown-messages';
 export { ContactStore } from '../flux/stores/contact-store';
 export { IdentityStore, type Identity } from '../flux/stores/identity-store';
 export { CategoryStore } from '../flux/stores/category-store';

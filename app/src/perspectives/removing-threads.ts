@@ -2,6 +2,7 @@ import { Label } from '../flux/models/label';
 import type { Thread } from '../flux/models/thread';
 import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
+import { areOnlyHidden } from '../flux/stores/shown-messages';
 import { ChangeLabelsTask } from '../flux/tasks/change-labels-task';
 import type { Task } from '../flux/tasks/task';
 import * as TaskFactory from '../flux/tasks/task-factory';
@@ -16,7 +17,7 @@ export function tasksForRemovingFrom(
 ): Task[] {
   const from = perspective;
   if (perspective.isArchive()) return TaskFactory.tasksForMovingToTrash({ threads, source, from });
-  if (['spam', 'trash'].includes(perspective.categoriesSharedRole() ?? '')) return [];
+  if (areOnlyHidden(perspective.categories())) return [];
 
   return TaskFactory.tasksForThreadsByAccountId<Task>(threads, (own, accountId) => {
     const destination = AccountStore.accountForId(accountId)?.preferredRemovalDestination();

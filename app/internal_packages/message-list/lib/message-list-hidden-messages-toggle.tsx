@@ -1,6 +1,12 @@
 import { useSyncExternalStore } from 'react';
 import { pressable } from 'quenby-component-kit';
-import { Actions, FocusedPerspectiveStore, MessageStore, localized } from 'quenby-exports';
+import {
+  Actions,
+  FocusedPerspectiveStore,
+  MessageStore,
+  areOnlyHidden,
+  localized,
+} from 'quenby-exports';
 
 /** Tells how many messages of the conversation are left out here, and offers to show them. */
 export default function MessageListHiddenMessagesToggle() {
@@ -9,8 +15,7 @@ export default function MessageListHiddenMessagesToggle() {
     () => MessageStore.numberOfHiddenItems(),
   );
   if (count === 0) return <span />;
-  const role = FocusedPerspectiveStore.current().categoriesSharedRole();
-  const isAmongHidden = MessageStore.FolderNamesHiddenByDefault.includes(role ?? '');
+  const isAmongHidden = areOnlyHidden(FocusedPerspectiveStore.current().categoriesInView());
   return (
     <div className="show-hidden-messages">
       {isAmongHidden ? elsewhere(count) : inTrashOrSpam(count)}

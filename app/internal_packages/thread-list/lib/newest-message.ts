@@ -11,8 +11,7 @@ export async function shownMessagesOf({ id: threadId }: Thread): Promise<readonl
   const messages = await DatabaseStore.findAll<Message>(Message, { threadId }).order(
     Message.attributes.date.descending(),
   );
-  const role = FocusedPerspectiveStore.current().categoriesSharedRole();
-  const shown = messagesShownIn(role, messages);
+  const shown = messagesShownIn(FocusedPerspectiveStore.current().categoriesInView(), messages);
   return shown.length > 0 ? shown : messages;
 }
 

@@ -1,4 +1,4 @@
-import { Thread, messagesShownIn, type Message } from 'quenby-exports';
+import { Thread, messagesShownIn, type Category, type Message } from 'quenby-exports';
 import type { GroupedThread } from './grouped-threads';
 import { ThreadExpansion } from './thread-expansion';
 import {
@@ -15,14 +15,14 @@ export type MessagesByThread = ReadonlyMap<string, readonly Message[]>;
 export function projectExpanded(
   threads: readonly GroupedThread[],
   messages: MessagesByThread,
-  mailboxRole: string | null,
+  inView: readonly Pick<Category, 'role'>[],
 ): ThreadListItem[][] {
   return threads.map(grouped => {
     const all = messages.get(grouped.thread.id);
     const { isInClosedGroup, groupLabel } = grouped;
     if (!all || (isInClosedGroup && !groupLabel)) return [];
     // Spam can refer to any conversation, and must not speak for it. A search also finds what is only there.
-    const shown = messagesShownIn(mailboxRole, all);
+    const shown = messagesShownIn(inView, all);
     const own = shown.length > 0 ? shown : all;
     const row = conversationRow(grouped, own);
     const isOpen = !isInClosedGroup && own.length > 1 && ThreadExpansion.isExpanded(row.id);

@@ -12,7 +12,7 @@ const { stored, actions, perspective, tasksForArchiving } = vi.hoisted(() => ({
   perspective: {
     canArchiveThreads: (): boolean => true,
     canMoveThreadsTo: () => true,
-    categoriesSharedRole: () => 'inbox',
+    categoriesInView: () => [{ role: 'inbox' }],
   },
   tasksForArchiving: vi.fn(({ threads }) => threads),
 }));

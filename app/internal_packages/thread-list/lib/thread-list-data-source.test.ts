@@ -182,7 +182,7 @@ it('shows spam only where it lies, and where there is nothing else', async () =>
   source.setRetainedRange({ start: 0, end: 50 });
   await eventually(() => expect(shown()).toEqual([['lunch-0'], ['offer-0']]));
   source.cleanup();
-  source = new ThreadListDataSource(threads, undefined, 'spam');
+  source = new ThreadListDataSource(threads, undefined, () => [{ role: 'spam' }]);
   source.setRetainedRange({ start: 0, end: 50 });
   await eventually(() => expect(shown()).toEqual([['lunch-1'], ['offer-0']]));
 });

@@ -4,6 +4,7 @@ import {
   QueryResultSet,
   Thread,
   threadIdOfRow,
+  type Category,
   type MailboxPerspective,
 } from 'quenby-exports';
 import { fromNamedQuerySubscription } from 'quenby-observables';
@@ -25,6 +26,7 @@ import { RowPlaces } from './row-places';
 import { ThreadExpansion } from './thread-expansion';
 import { isClosedGroup, isMessageRow, type ThreadListItem } from './thread-list-item';
 
+type Place = Pick<Category, 'role'>;
 type LiveThreads = NonNullable<ReturnType<MailboxPerspective['threads']>>;
 
 interface RowRange {
@@ -45,14 +47,14 @@ export class ThreadListDataSource extends ObservableListDataSource<ThreadListIte
   /**
    * @param threads a live query of its own, which ends with this source
    * @param totalCount how many conversations there are in all, where somebody knows
-   * @param mailboxRole of the folders that the list shows
+   * @param inView the folders and labels whose mail the list shows
    */
   constructor(
     threads: LiveThreads,
     private readonly totalCount: () => number | undefined = () => undefined,
-    mailboxRole: string | null = null,
+    inView: () => readonly Place[] = () => [],
   ) {
-    const rows = new LiveRows(threads, mailboxRole);
+    const rows = new LiveRows(threads, inView);
     super(rows.resultSets, range => rows.retain(range));
     this.rows = rows;
   }
@@ -121,7 +123,7 @@ class LiveRows {
 
   constructor(
     private readonly threads: LiveThreads,
-    private readonly mailboxRole: string | null,
+    private readonly inView: () => readonly Place[],
   ) {
     const query = threads.query();
     // Then the first page is already on its way.
@@ -227,7 +229,7 @@ class LiveRows {
     grouped: readonly GroupedThread[],
     messages: MessagesByThread,
   ): QueryResultSet<ThreadListItem> {
-    const rows = projectExpanded(grouped, messages, this.mailboxRole);
+    const rows = projectExpanded(grouped, messages, this.inView());
     const range = threads.range();
     const offset = range.offset ?? 0;
     // Rows keep their places while the loaded part moves up and down the list.

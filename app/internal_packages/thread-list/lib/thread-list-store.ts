@@ -61,7 +61,7 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
       this.source = new ThreadListDataSource(
         threads,
         () => threads.totalCount() ?? totalCountOf(perspective),
-        perspective.categoriesSharedRole(),
+        () => perspective.categoriesInView(),
       );
       this.stopListening = this.source.listen(this.repairFocus);
     } else {

@@ -100,6 +100,36 @@ it('folds mail away that lies in spam or trash, unless that is what the person l
   expect(shown()).toEqual(['m1', 'm2', 'draft']);
 });
 
+it('shows what a search has found in spam and trash, also in a window of its own', async () => {
+  mail.persist(
+    ...[message('m1'), message('m2', { role: 'trash' }), message('m3', { role: 'spam' })],
+    message('draft', { draft: true }),
+  );
+  const { MailboxPerspective } = await import('../../mailbox-perspective');
+  class Search extends MailboxPerspective {
+    readonly places;
+    constructor(...roles: string[]) {
+      super(['a']);
+      const folders = roles.map(role => new Folder({ id: role, accountId: 'a', path: role, role }));
+      this.places = MailboxPerspective.forCategories(folders);
+    }
+    override readonly categoriesInView = () => this.places.categories();
+    override readonly isEqual = (other: unknown) => other === this;
+  }
+  const thrownAway = new Search('trash', 'spam');
+  Actions.focusMailboxPerspective(thrownAway);
+  focus('t');
+  await eventually(() => expect(shown()).toEqual(['m2', 'm3', 'draft']));
+  Actions.popoutThread(new Thread({ id: 't' }));
+  expect(AppEnv.newWindow).toHaveBeenCalledWith(
+    expect.objectContaining({
+      windowProps: { threadId: 't', perspectiveJSON: thrownAway.places.toJSON() },
+    }),
+  );
+  Actions.focusMailboxPerspective(new Search('inbox', 'trash'));
+  expect(shown()).toEqual(['m1', 'm2', 'draft']);
+});
+
 it('follows the conversation while it is open', async () => {
   mail.persist(message('m1'));
   focus('t');

@@ -1,4 +1,5 @@
 import { QuenbyStore } from '../../global/quenby-store';
+import { MailboxPerspective } from '../../mailbox-perspective';
 import { isBrowser } from '../../platform/current-platform';
 import { windowBridge } from '../../platform/window-bridge';
 import * as ExtensionRegistry from '../../registries/extension-registry';
@@ -68,7 +69,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   /** The messages to be displayed, in their order. */
   items(): readonly Message[] {
     if (this.showsHidden) return this.messages;
-    return messagesShownIn(FocusedPerspectiveStore.current().categoriesSharedRole(), this.messages);
+    return messagesShownIn(FocusedPerspectiveStore.current().categoriesInView(), this.messages);
   }
 
   /** Also of those that are not displayed. */
@@ -352,12 +353,16 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   }
 
   private popOut({ id: threadId }: Thread): void {
+    const current = FocusedPerspectiveStore.current();
+    // Another window knows no searches, and would not show what this one has found in the trash.
+    const inView = current.categories().length > 0 ? [] : current.categoriesInView();
+    const mailbox = inView.length > 0 ? MailboxPerspective.forCategories(inView) : current;
     AppEnv.newWindow({
       title: false,
       hidden: false,
       windowKey: `thread-${threadId}`,
       windowType: 'thread-popout',
-      windowProps: { threadId, perspectiveJSON: FocusedPerspectiveStore.current().toJSON() },
+      windowProps: { threadId, perspectiveJSON: mailbox.toJSON() },
     });
   }
 

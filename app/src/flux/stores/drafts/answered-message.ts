@@ -59,8 +59,7 @@ async function messageOf(
     .limit(MOST_LOOKED_AT);
   const visible = newest.filter(each => !each.isHidden());
   // Spam can refer to any conversation, and whoever answers that does not mean it.
-  const role = FocusedPerspectiveStore.current().categoriesSharedRole();
-  const inView = messagesShownIn(role, visible);
+  const inView = messagesShownIn(FocusedPerspectiveStore.current().categoriesInView(), visible);
   const shown = inView.length > 0 ? inView : visible;
   return shown.find(({ draft }) => !draft) ?? shown[0] ?? null;
 }
