@@ -5,7 +5,7 @@ import type { FolderJSON, FolderRole, MessageJSON, ThreadJSON } from './model-js
 
 const ann = 'ann@example.org';
 const SOON = { timeout: 20_000 };
-const bed = new EngineBed({ imap: { isPoor: true } });
+const bed = new EngineBed({ imap: { isPoor: true, findsMessageIds: 'never' } });
 
 const stored = () => bed.stored<MessageJSON>('Message');
 const shown = () =>
@@ -63,17 +63,23 @@ it('reads, changes and sends mail on the poorest server that there may be', asyn
   const left = bed.stored<FolderJSON>('Folder').map(({ path }) => path);
   expect(left.filter(path => path.startsWith('Trip'))).toEqual(['Trips']);
 
+  // Where nothing lies yet, nobody has to look for anything.
+  const isRead = { flags: ['\\Seen'] } as const;
+  bed.server.deliver(ann, letter('Plan'), 'Drafts', isRead);
+  bed.server.deliver(ann, letter('Thanks'), 'Sent', isRead);
   const draft = clientDraft('annexampleorg', { subject: 'Answer', to: [person('Ben')] });
   await engine.perform('SyncbackDraftTask', { draft });
-  await expect.poll(() => bed.onServer('Drafts'), SOON).toMatchObject([{ subject: 'Answer' }]);
+  await expect
+    .poll(() => bed.onServer('Drafts'), SOON)
+    .toMatchObject([{ subject: 'Plan' }, { subject: 'Answer' }]);
   expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
   expect(bed.server.received).toHaveLength(1);
-  await expect.poll(() => bed.onServer('Sent'), SOON).toMatchObject([{ subject: 'Answer' }]);
-  await expect.poll(() => bed.onServer('Drafts'), SOON).toEqual([]);
   await expect
-    .poll(shown, SOON)
-    .toEqual({
-      ...{ Minutes: 'INBOX', News: 'Trash starred', Recipe, Answer: 'Sent' },
-      Ticket: 'Trash unread',
-    });
+    .poll(() => bed.onServer('Sent'), SOON)
+    .toMatchObject([{ subject: 'Thanks' }, { subject: 'Answer' }]);
+  await expect.poll(() => bed.onServer('Drafts'), SOON).toHaveLength(1);
+  await expect.poll(shown, SOON).toEqual({
+    ...{ Minutes: 'INBOX', News: 'Trash starred', Recipe, Answer: 'Sent' },
+    ...{ Ticket: 'Trash unread', Plan: 'Drafts', Thanks: 'Sent' },
+  });
 }, 120_000);

@@ -22,8 +22,13 @@ const DAY = 86_400_000;
 /** In bytes. Nobody's mail rules look for what only stands behind that. */
 const LONGEST_HEADER = 64_000;
 
+/** In a folder, for a message that the server does not find by itself. */
+const MOST_NEWEST = 200;
+
 /** For changes in a row, when others change marks during each answer. */
 const MOST_QUESTIONS = 3;
+
+type SearchQuery = Parameters<ImapFlow['search']>[0];
 
 /** A part of a message, or its first `maxLength` bytes. */
 export interface WantedPart {
@@ -80,6 +85,8 @@ export class OpenFolder {
   readonly exists: number;
   /** Where the counting of changes stands; "" when the server does not count them. */
   readonly highestModseq: string;
+  private lastNewest:
+    { readonly exists: number; readonly names: ReadonlyMap<number, string> } | undefined;
 
   private constructor(
     private readonly client: ImapFlow,
@@ -142,11 +149,11 @@ export class OpenFolder {
     return found.filter(other => other >= uid);
   }
 
-  /** UIDs of what has reached the folder since that day, ascending. */
+  /** UIDs of what has reached the folder since that day, ascending. There may be older ones among them. */
   async uidsSince(day: Date): Promise<number[]> {
     if (this.client.mailbox && this.client.mailbox.exists === 0) return [];
-    // The server counts days by its own clock, wherever it stands.
-    return this.search({ since: new Date(day.getTime() - DAY), deleted: false });
+    const found = await this.searchUnlessRefused({ since: dayBefore(day), deleted: false });
+    return found ?? [...(await this.newest()).keys()];
   }
 
   /** Which of the messages had reached the server by that time, going by its clock. */
@@ -170,19 +177,51 @@ export class OpenFolder {
     };
   }
 
-  /** Finds messages by their Message-ID, given without angle brackets. */
-  async uidsOfMessageId(headerMessageId: string): Promise<number[]> {
+  /**
+   * Finds messages by their Message-ID, given without angle brackets.
+   *
+   * @param since when they can have come there at the earliest. In a large folder many servers read all others
+   * from the disk.
+   */
+  async uidsOfMessageId(headerMessageId: string, since?: Date): Promise<number[]> {
     if (this.client.mailbox && this.client.mailbox.exists === 0) return [];
-    const found = await this.search({ header: { 'Message-ID': headerMessageId }, deleted: false });
+    const found = await this.searchUnlessRefused({
+      ...(since && { since: dayBefore(since) }),
+      deleted: false,
+      // Some servers find nothing without the brackets.
+      header: { 'Message-ID': `<${headerMessageId}>` },
+    });
     // Servers find it within a longer one too, such as that of a draft that was made of another.
     const others = new Set<number>();
-    for (const set of uidSets(found)) {
+    for (const set of uidSets(found ?? [])) {
       for await (const { headers, uid } of this.fetch(set, { headers: ['Message-ID'] })) {
-        const name = headers && readHeaders(headers, { time: 0, size: 0 }).hMsgId;
+        const name = headers && messageIdIn(headers);
         if (name && name !== headerMessageId) others.add(uid);
       }
     }
-    return found.filter(uid => !others.has(uid));
+    const named = found?.filter(uid => !others.has(uid)) ?? [];
+    if (named.length > 0) return named;
+    // Nearly always it has just come, and a server's index may be behind.
+    const newest = [...(await this.newest())];
+    return newest.filter(([, name]) => name === headerMessageId).map(([uid]) => uid);
+  }
+
+  /**
+   * The Message-IDs of what has come last, by UID. By their places in the folder: a list of all UIDs can be long.
+   */
+  private async newest(): Promise<ReadonlyMap<number, string>> {
+    const exists = this.client.mailbox ? this.client.mailbox.exists : 0;
+    // Whoever looks for many gets the same answer for all.
+    if (this.lastNewest?.exists === exists) return this.lastNewest.names;
+    const found: [number, string][] = [];
+    const range = `${Math.max(1, exists - MOST_NEWEST + 1)}:*`;
+    const query = { uid: true, flags: true, headers: ['Message-ID'] };
+    for await (const { uid, flags, headers } of this.fetch(range, query, { uid: false })) {
+      if (headers && !usualFlags(flags).has('\\Deleted')) found.push([uid, messageIdIn(headers)]);
+    }
+    const names = new Map(found.sort(([a], [b]) => a - b));
+    this.lastNewest = { exists, names };
+    return names;
   }
 
   /**
@@ -489,7 +528,7 @@ export class OpenFolder {
     options: FetchOptions = {},
   ): AsyncGenerator<FetchMessageObject> {
     try {
-      yield* this.client.fetch(uids, query, { ...options, uid: true });
+      yield* this.client.fetch(uids, query, { uid: true, ...options });
     } catch (error) {
       this.fail(error);
     }
@@ -506,10 +545,32 @@ export class OpenFolder {
     throw error;
   }
 
-  private async search(query: Parameters<ImapFlow['search']>[0]): Promise<number[]> {
+  private async search(query: SearchQuery): Promise<number[]> {
     const found = await this.client.search(query, { uid: true });
     return found || this.refused(`SEARCH in ${this.path}`);
   }
+
+  /** Undefined where it is refused: some servers only know the simplest questions. */
+  private async searchUnlessRefused(query: SearchQuery): Promise<number[] | undefined> {
+    try {
+      return await this.search(query);
+    } catch (error) {
+      if (!(error instanceof ServerRefusal)) throw error;
+      // It has not looked for news then either.
+      await this.client.noop();
+      return undefined;
+    }
+  }
+}
+
+/** The server counts days by its own clock, wherever it stands. */
+function dayBefore(time: Date): Date {
+  return new Date(time.getTime() - DAY);
+}
+
+/** Of a message whose header may hold nothing else. */
+function messageIdIn(header: Buffer): string {
+  return readHeaders(header, { time: 0, size: 0 }).hMsgId;
 }
 
 function headersOf({ headers, arrivedAt, size }: MessageSummary): MessageHeaders | Error {

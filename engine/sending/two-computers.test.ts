@@ -102,7 +102,13 @@ describe.each([
     { imap: { without: ['CONDSTORE', 'QRESYNC'] }, sentCopiesIn: 'Sent' },
     undefined,
   ],
-])('on a server that %s', (_name, options, keyOfDoubt) => {
+  [
+    'finds Message-IDs only in their brackets',
+    { imap: { findsMessageIds: 'in brackets' } },
+    'send-failed',
+  ],
+  ['refuses to search for them', { imap: { findsMessageIds: 'never' } }, 'send-failed'],
+] as const)('on a server that %s', (_name, options, keyOfDoubt) => {
   const bed = new EngineBed(options);
   const computers = twoComputers(bed);
 

@@ -17,6 +17,16 @@ export interface ImapOptions {
   readonly isPoor?: boolean;
   /** Says that its folders are labels of one large mailbox, on the port without TLS. */
   readonly hasLabels?: boolean;
+  /**
+   * How it finds messages by their Message-ID, on the port without TLS: only when asked for it in angle brackets, or
+   * not at all, as it refuses the search. Otherwise always.
+   */
+  readonly findsMessageIds?: 'in brackets' | 'never';
+  /**
+   * Has a folder that only repeats what lies in all others: its use is told as the standard says, or it is only marked
+   * in the listing.
+   */
+  readonly allMail?: 'announced' | 'marked';
   /** Between the parts of a folder's path. */
   readonly separator?: '/' | '.';
   /** What all paths but INBOX begin with, as "INBOX." on many servers. */
@@ -55,6 +65,10 @@ function capabilities(options: ImapOptions): string {
   if (options.isPoor) return 'IMAP4rev1';
   const missing = new Set(options.without);
   if (options.specialUse === false) missing.add('SPECIAL-USE');
+  // Asked for more than the names, Dovecot would leave the marks out.
+  if (options.allMail === 'marked') {
+    for (const name of ['SPECIAL-USE', 'LIST-EXTENDED', 'LIST-STATUS']) missing.add(name);
+  }
   return `${allCapabilities}${options.hasLabels ? ' X-GM-EXT-1' : ''}`
     .split(' ')
     .filter(name => !missing.has(name))
@@ -74,6 +88,21 @@ export interface Place {
 export const imapPort = 10143;
 export const imapTlsPort = 10993;
 export const sievePort = 14190;
+
+/** Where the server reads what a folder of all mail repeats. */
+export const allMailFile = 'virtual/All/dovecot-virtual';
+
+function allMailNamespace(folder: string, separator: string): string {
+  return `
+namespace repeated {
+  separator = ${separator}
+  prefix = Repeated${separator}
+  location = virtual:${folder}/virtual:INDEX=${folder}/repeated/%Lu
+  mailbox All {
+    special_use = \\All
+  }
+}`;
+}
 
 export function dovecotConfig(
   { folder, host, user, forwardTo }: Place,
@@ -119,7 +148,7 @@ mail_location = maildir:~/${layout === 'fs' ? ':LAYOUT=fs' : ''}
 mail_max_userip_connections = 100
 # New mail is noticed at once by the system's file events; this is for what they miss.
 mailbox_idle_check_interval = 2 secs
-mail_plugins = quota
+mail_plugins = quota ${options.allMail ? 'virtual' : ''}
 plugin {
   quota = count:User quota
   quota_vsizes = yes
@@ -133,6 +162,7 @@ namespace inbox {
   prefix = ${prefix}
 ${folders.join('\n')}
 }
+${options.allMail ? allMailNamespace(folder, separator) : ''}
 # How mail comes in from outside.
 protocol lda {
   mail_plugins = quota sieve
@@ -140,7 +170,7 @@ protocol lda {
   submission_host = ${forwardTo}
 }
 protocol imap {
-  mail_plugins = quota imap_quota
+  mail_plugins = quota imap_quota ${options.allMail ? 'virtual' : ''}
   imap_capability = ${capabilities(options)}
 }
 

@@ -1,10 +1,10 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
-import { readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
-import { join } from 'node:path';
-import { dovecotConfig, imapPort, type ImapOptions } from './dovecot-config';
+import { dirname, join } from 'node:path';
+import { allMailFile, dovecotConfig, imapPort, type ImapOptions } from './dovecot-config';
 import { giveTo, type ServerUser } from './server-user';
 import type { SmtpService } from './smtp';
 
@@ -47,6 +47,11 @@ export class Dovecot {
     };
     await writeFile(configFile, dovecotConfig(place, options));
     giveTo(user, configFile);
+    if (options.allMail) {
+      const file = join(folder, allMailFile);
+      await mkdir(dirname(file), { recursive: true });
+      await writeFile(file, '*\n  all\n');
+    }
     this.watcher = spawn('/bin/sh', ['-c', runUntilTheEnd, 'sh', folder], {
       ...user.ids,
       cwd: folder,

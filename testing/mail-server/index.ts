@@ -10,6 +10,7 @@ import type { GmailOptions } from './gmail/gmail-mailbox';
 import { Maildir, type StoredAs } from './maildir';
 import { Network, type Rewriting } from './network';
 import { PoorAnswers } from './poor-answers';
+import { PoorSearch } from './poor-search';
 import { giveTo, serverUser } from './server-user';
 import { WithoutLabels } from './without-labels';
 import { SmtpService, type ReceivedMail, type SmtpOptions } from './smtp';
@@ -134,6 +135,9 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
       network.lead(() => ({ host: dovecot.host, port: to }), { host, port }, rewriting);
     const plain = await lead(imapPort, undefined, () => ({
       ...(imapOptions.hasLabels && { commands: new WithoutLabels() }),
+      ...(imapOptions.findsMessageIds && {
+        commands: new PoorSearch(imapOptions.findsMessageIds),
+      }),
       ...(imapOptions.isPoor && { answers: new PoorAnswers() }),
     }));
     const tls = await lead(imapTlsPort);
