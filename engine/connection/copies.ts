@@ -10,12 +10,15 @@ export interface Copy {
   readonly plannedSending?: PlannedSending;
 }
 
-/** What a folder holds under a Message-ID, oldest first. */
-export async function copiesIn(open: OpenFolder, headerMessageId: string): Promise<Copy[]> {
+/** What a folder holds under a Message-ID, oldest first. `since`: as in `uidsOfMessageId`. */
+export async function copiesIn(
+  open: OpenFolder,
+  headerMessageId: string,
+  since?: Date,
+): Promise<Copy[]> {
   const copies: Copy[] = [];
-  for await (const { uid, headers } of open.summaries(
-    await open.uidsOfMessageId(headerMessageId),
-  )) {
+  const uids = await open.uidsOfMessageId(headerMessageId, since);
+  for await (const { uid, headers } of open.summaries(uids)) {
     const read = readHeaders(headers, { time: Infinity, size: 0 });
     const { digest, date, plannedSending } = read;
     copies.push({ uid, digest, date, ...(plannedSending && { plannedSending }) });

@@ -8,6 +8,7 @@ import type { Obstacles } from '../process-state';
 
 const annId = 'annexampleorg';
 const SOON = { timeout: 9000 };
+const UPLOADED = { timeout: 20_000 };
 
 /** An engine that knows the account's folders. */
 async function ready(bed: EngineBed): Promise<TestEngine> {
@@ -47,6 +48,23 @@ describe('sending', () => {
     expect(bed.stored<ThreadJSON>('Thread')).toMatchObject([{ id: threadId, subject: 'Lunch' }]);
     expect(recipients(bed)).toEqual([['ben@example.org']]);
   }, 30_000);
+
+  it('keeps its copy where the line breaks at each search through all sent mail', async () => {
+    bed.server.deliver('ann@example.org', letter('Thanks'), 'Sent');
+    const engine = await ready(bed);
+    const draft = clientDraft(annId, { subject: 'Lunch' });
+    await engine.perform('SyncbackDraftTask', { draft });
+    await expect.poll(() => inFolder(bed, 'Drafts'), UPLOADED).toEqual(['Lunch']);
+    const { network } = bed.server.imap;
+    let open = '';
+    network.beforeCommand = command => {
+      open = /SELECT "?(\w+)/.exec(command)?.[1] ?? open;
+      const isOfAll = /HEADER MESSAGE-ID/.test(command) && !/YOUNGER|SINCE/.test(command);
+      if (isOfAll && open === 'Sent') network.cut();
+    };
+    expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+    await expect.poll(() => inFolder(bed, 'Sent'), SOON).toEqual(['Thanks', 'Lunch']);
+  }, 60_000);
 
   it('keeps what is written in other windows while a message leaves, and right after it', async () => {
     const draft = clientDraft(annId, { body: '<p>At noon?</p>' });

@@ -47,5 +47,6 @@ export async function sentCopiesIn(
   headerMessageId: string,
   date: number,
 ): Promise<Copy[]> {
-  return (await copiesIn(open, headerMessageId)).filter(copy => copy.date === date);
+  const copies = await copiesIn(open, headerMessageId, new Date(date * 1000));
+  return copies.filter(copy => copy.date === date);
 }

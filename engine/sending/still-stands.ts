@@ -22,6 +22,8 @@ const BETWEEN_LOOKS = 5000;
 const UNTIL_GONE = 20_000;
 /** Clocks differ, also the server's from ours. */
 const CLOCKS_DIFFER_BY = 15 * 60_000;
+/** Somebody may go back to a window that has stayed open for days. Sent mail of many years can take minutes to search. */
+const SENT_WITHIN = 30 * 86_400_000;
 /** In a folder, for a message that may be the wanted one under another Message-ID. */
 const MOST_LOOKED_AT = 200;
 
@@ -201,7 +203,7 @@ export async function requireUnsent(
   decided: Pick<DecidedDraft, 'wasWhole'> = {},
 ): Promise<void> {
   const sent = await workIn(engine, engine.folders.withRole('sent')?.path, open =>
-    readNamed(open, draft.hMsgId),
+    readSent(open, draft.hMsgId),
   );
   if (sent) throw isAllSaid(sent, draft, decided) ? new LeftElsewhere() : new SaysMoreHere();
 }
@@ -218,9 +220,10 @@ export async function hasLeftSince(
   if (engine.sentMail.hasReachedSome(hMsgId)) return false;
   const sentPath = engine.folders.withRole('sent')?.path;
   try {
-    const sent = await workIn(engine, sentPath, open => copiesIn(open, hMsgId));
+    const since = new Date(at - CLOCKS_DIFFER_BY);
+    const sent = await workIn(engine, sentPath, open => copiesIn(open, hMsgId, since));
     // People also copy what they sent long ago to the drafts, to send it once more.
-    return sent?.some(({ date }) => date * 1000 > at - CLOCKS_DIFFER_BY) ?? false;
+    return sent?.some(({ date }) => date * 1000 > since.getTime()) ?? false;
   } catch (error) {
     if (!(error instanceof ConnectionLost)) throw error;
     // In a large folder the search may be what breaks it each time.
@@ -238,8 +241,7 @@ async function stands(
   const isThere = await isAmongDrafts(engine, draft.hMsgId, decided);
   const inFolder = <T>(role: 'drafts' | 'sent' | 'trash', work: (open: OpenFolder) => Promise<T>) =>
     workIn(engine, engine.folders.withRole(role)?.path, work);
-  const named = (open: OpenFolder) => readNamed(open, draft.hMsgId);
-  const sent = await inFolder('sent', named);
+  const sent = await inFolder('sent', open => readSent(open, draft.hMsgId));
   // With its draft still there it may have reached some people only.
   const isOver = (said: SaidElsewhere) => isAllSaid(said, draft, decided);
   if (sent) throw isThere !== true && isOver(sent) ? new LeftElsewhere() : new SaysMoreHere();
@@ -254,7 +256,9 @@ async function stands(
     return (await messagesLike(open, draft, decided, true)).filter(later);
   });
   if (replacing?.length) throw new DraftGone(replacing);
-  const thrownAway = await inFolder('trash', named);
+  const thrownAway = await inFolder('trash', async open =>
+    readSaid(open, (await open.uidsOfMessageId(draft.hMsgId)).at(-1)),
+  );
   if (thrownAway) throw isOver(thrownAway) ? new LeftElsewhere() : new DraftGone();
   return false;
 }
@@ -267,8 +271,9 @@ function isAllSaid(
   return wasWhole || isAllSaidBy(said, draft);
 }
 
-async function readNamed(open: OpenFolder, headerMessageId: string) {
-  return readSaid(open, (await open.uidsOfMessageId(headerMessageId)).at(-1));
+async function readSent(open: OpenFolder, headerMessageId: string) {
+  const since = new Date(Date.now() - SENT_WITHIN);
+  return readSaid(open, (await open.uidsOfMessageId(headerMessageId, since)).at(-1));
 }
 
 /**
