@@ -12,6 +12,7 @@ const ROLE_OF_USE: Readonly<Record<string, FolderRole>> = {
   '\\Trash': 'trash',
   '\\All': 'all',
   '\\Flagged': 'starred',
+  '\\Important': 'important',
 };
 
 /** Stems of the words for these folders, for servers whose folders have names of their own. */
@@ -51,7 +52,8 @@ export function assignRoles(
     folders.filter(({ specialUseSource }) => (specialUseSource === 'name') === isNamed),
   ) as [ListedFolder[], ListedFolder[]];
   for (const { path, specialUse: use } of marked) give(path, ROLE_OF_USE[use ?? '']);
-  for (const { path, flags } of folders) if (flags.has('\\Important')) give(path, 'important');
+  // Some servers mark their folders without saying that they do.
+  for (const { path, flags } of folders) for (const flag of flags) give(path, ROLE_OF_USE[flag]);
   // A folder that somebody makes later may have a better name: sent mail would go on there.
   for (const { path } of folders) give(path, former.get(path));
   // The listing has weighed the names, and found one holder each.

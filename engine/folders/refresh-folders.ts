@@ -8,6 +8,7 @@ import { noteRenamedSight } from '../sync/first-sight';
 import { chosenRoles, noteRenamedChoice } from './chosen-roles';
 import { assignRoles, missingRoles } from './folder-roles';
 import { renamedFolders } from './renamed-folders';
+import { withoutRepeating } from './repeating-folders';
 import { giveSnoozedRole } from './snoozed-folder';
 
 const NEW_FOLDER_NAMES = { sent: 'Sent', drafts: 'Drafts', trash: 'Trash' } as const;
@@ -61,7 +62,9 @@ async function selectableFolders(
   withStatus: boolean,
 ): Promise<ListedFolder[]> {
   const listed = await session.list(withStatus);
-  return listed.filter(({ flags }) => !flags.has('\\Noselect'));
+  // There a message in several folders is known as one, and what is archived lies among all mail alone.
+  const holding = session.offers('X-GM-EXT-1') ? listed : withoutRepeating(listed);
+  return holding.filter(({ flags }) => !flags.has('\\Noselect'));
 }
 
 /** True when a folder was made. */
