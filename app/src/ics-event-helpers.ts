@@ -1,6 +1,6 @@
 /** What the hub offers as `ICSEventHelpers`: builds and changes the iCalendar texts of events. */
+export { ALARM_TRIGGERS, TRIGGER_ALARMS } from './icalendar/alarms';
 export {
-  ALARM_TRIGGERS,
   createICSString,
   generateUID,
   getEventAlarm,
@@ -8,7 +8,6 @@ export {
   getEventTimezone,
   setEventAlarm,
   setEventShowAs,
-  TRIGGER_ALARMS,
   updateAttendees,
   updateEventProperty,
   updateEventTimes,

@@ -3,6 +3,10 @@ import { withNextDate } from './next-todo';
 
 const todo = (...lines: string[]) =>
   ['BEGIN:VCALENDAR', 'BEGIN:VTODO', 'UID:1', ...lines, 'END:VTODO', 'END:VCALENDAR'].join('\r\n');
+const alarm = (moment: string) => [
+  ...['BEGIN:VALARM', 'ACTION:DISPLAY', `TRIGGER;VALUE=DATE-TIME:${moment}`, 'END:VALARM'],
+  ...['BEGIN:VALARM', 'ACTION:NONE', 'TRIGGER;VALUE=DATE-TIME:19760401T005545Z', 'END:VALARM'],
+];
 const berlin = ';TZID=Europe/Berlin:';
 
 it.each<[string, string[], string[] | null]>([
@@ -11,6 +15,12 @@ it.each<[string, string[], string[] | null]>([
     'weekly, also when the clocks change',
     [`DTSTART${berlin}20270325T090000`, `DUE${berlin}20270325T180000`, 'RRULE:FREQ=WEEKLY'],
     [`DTSTART${berlin}20270401T090000`, `DUE${berlin}20270401T180000`, 'RRULE:FREQ=WEEKLY'],
+  ],
+  [
+    'weekly, with an alarm at a moment of its own',
+    [`DUE${berlin}20270325T180000`, 'RRULE:FREQ=WEEKLY', ...alarm('20270325T163000Z')],
+    // An hour before it on the clock, though that is another one in UTC by then.
+    [`DUE${berlin}20270401T180000`, 'RRULE:FREQ=WEEKLY', ...alarm('20270401T153000Z')],
   ],
   [
     'on whole days, but for one that is left out',

@@ -1,4 +1,5 @@
 import ICAL from 'ical.js';
+import { moveAlarms } from '../../app/src/icalendar/alarms';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
 import { clockOf, DAY } from '../../app/src/icalendar/clock';
 import { clockValue, dateValue, putTime } from '../../app/src/icalendar/edited-text';
@@ -28,6 +29,7 @@ export function withNextDate(ics: string): string | null {
     const clock = clockOf(time) + shift;
     putTime(property, time.isDate ? dateValue(clock) : clockValue(clock, time.zone));
   }
+  moveAlarms(todo, next - instantOf(first));
   if (rule.count) rule.count -= 1;
   todo.updatePropertyWithValue('rrule', rule);
   return root.toString();

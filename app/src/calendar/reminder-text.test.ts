@@ -27,3 +27,8 @@ it.each([
 it('names the moment of a reminder that has one', () => {
   expect(reminderText(withAlarm('TRIGGER;VALUE=DATE-TIME:20240304T120000Z'))).toMatch(/2024/);
 });
+
+it('passes over the alarm by which Apple says that there is none', () => {
+  const none = withAlarm('TRIGGER;VALUE=DATE-TIME:19760401T005545Z').replace('DISPLAY', 'NONE');
+  expect(reminderText(none)).toBeUndefined();
+});

@@ -1,14 +1,15 @@
 import ICAL from 'ical.js';
+import { shownAlarm } from '../icalendar/alarms';
 import { asDate, clockOf } from '../icalendar/clock';
 import { findEvent } from '../icalendar/edited-text';
 import { timesOf } from '../icalendar/event-dates';
 import { getCurrentLocale, localized } from '../intl';
 import { systemLanguage } from '../platform/system-language';
 
-/** When the event's first reminder comes, in words; undefined when there is none. */
+/** When the event's reminder comes, in words; undefined when there is none. */
 export function reminderText(ics: string): string | undefined {
   const { event } = findEvent(ics);
-  const trigger = event?.getFirstSubcomponent('valarm')?.getFirstProperty('trigger');
+  const trigger = event && shownAlarm(event)?.getFirstProperty('trigger');
   const moment = trigger?.getFirstValue();
   if (moment instanceof ICAL.Time) {
     return new Intl.DateTimeFormat(systemLanguage, {

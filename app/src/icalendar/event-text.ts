@@ -1,4 +1,5 @@
 import ICAL from 'ical.js';
+import { addAlarm, keyOf, moveAlarms, shownAlarm, writeAlarm } from './alarms';
 import {
   addTime,
   describeZone,
@@ -16,22 +17,6 @@ import { nameOfPerson } from './event-organizer';
 import { timeZoneNamed } from './time-zones';
 
 /** Builds and changes the text of one event. What nobody asks to change stays as it is written. */
-
-export const ALARM_TRIGGERS: Readonly<Record<string, string | null>> = {
-  none: null,
-  '5min': '-PT5M',
-  '10min': '-PT10M',
-  '15min': '-PT15M',
-  '30min': '-PT30M',
-  '1hour': '-PT1H',
-  '2hours': '-PT2H',
-  '1day': '-P1D',
-  '2days': '-P2D',
-  '1week': '-P1W',
-};
-export const TRIGGER_ALARMS: Readonly<Record<string, string>> = Object.fromEntries(
-  Object.entries(ALARM_TRIGGERS).flatMap(([key, trigger]) => (trigger ? [[trigger, key]] : [])),
-);
 
 export type ShowAs = 'busy' | 'free' | 'tentative';
 
@@ -143,6 +128,7 @@ export function writeTimes(root: ICAL.Component, event: ICAL.Component, times: E
   const chosen = timezone && !isAllDay ? zoneForWriting(timezone) : null;
   const zoneOf = (name: string) => chosen ?? namedZone(event, name);
   const [startZone, endZone] = [zoneOf('dtstart'), zoneOf('dtend') ?? zoneOf('dtstart')];
+  moveAlarms(event, start - (ownDate(event)?.start ?? start));
   event.removeAllProperties('duration');
   setTime(event, 'dtstart', timeValue(start, isAllDay, startZone));
   setTime(event, 'dtend', timeValue(end, isAllDay, endZone));
@@ -244,40 +230,11 @@ export function setEventAlarm(ics: string, alarm: string): string {
   return root.toString();
 }
 
-export function writeAlarm(event: ICAL.Component, key: string): void {
-  event.removeAllSubcomponents('valarm');
-  addAlarm(event, key);
-}
-
-function addAlarm(event: ICAL.Component, key: string): void {
-  const trigger = ALARM_TRIGGERS[key];
-  if (!trigger) return;
-  const alarm = new ICAL.Component('valarm');
-  alarm.addPropertyWithValue('action', 'DISPLAY');
-  const summary = event.getFirstPropertyValue('summary');
-  alarm.addPropertyWithValue('description', String(summary || 'Reminder'));
-  alarm.addPropertyWithValue('trigger', ICAL.Duration.fromString(trigger));
-  event.addSubcomponent(alarm);
-}
-
-/** An hour can be written as 60 minutes. */
-function alarmKey(trigger: ICAL.Property | null): string | undefined {
-  const offset = trigger?.getFirstValue();
-  const isFromEnd = String(trigger?.getParameter('related')).toUpperCase() === 'END';
-  if (!(offset instanceof ICAL.Duration) || isFromEnd) return undefined;
-  const found = Object.entries(TRIGGER_ALARMS).find(
-    ([written]) => ICAL.Duration.fromString(written).toSeconds() === offset.toSeconds(),
-  );
-  return found?.[1];
-}
-
 export function getEventAlarm(ics: string): string {
   try {
-    const alarms = findEvent(ics).event?.getAllSubcomponents('valarm') ?? [];
-    for (const alarm of alarms) {
-      const key = alarmKey(alarm.getFirstProperty('trigger'));
-      if (key) return key;
-    }
+    const { event } = findEvent(ics);
+    const alarm = event && shownAlarm(event);
+    return (alarm && keyOf(alarm)) ?? 'none';
   } catch {
     // A text that nobody can read has no alarm to show.
   }

@@ -14,6 +14,7 @@ import {
   timeValue,
   zoneForWriting,
 } from './edited-text';
+import { writeAlarm } from './alarms';
 import { isException, isRepeating, ownDate, timesOf } from './event-dates';
 import {
   checkTimes,
@@ -21,7 +22,6 @@ import {
   type Invitee,
   renewZone,
   type ShowAs,
-  writeAlarm,
   writeAttendees,
   writeShowAs,
   writeTimes,
