@@ -2,7 +2,13 @@ import type { Event } from '../flux/models/event';
 import { AccountStore } from '../flux/stores/account-store';
 import { findEvent, withSameSequence } from '../icalendar/edited-text';
 import { organizerOf } from '../icalendar/event-organizer';
-import { guestNews, newerThan, withOrganizer, type GuestNews } from '../icalendar/guest-news';
+import {
+  concernsOthers,
+  guestNews,
+  newerThan,
+  withOrganizer,
+  type GuestNews,
+} from '../icalendar/guest-news';
 import { localized } from '../intl';
 import { dialogBridge } from '../platform/dialog-bridge';
 
@@ -21,7 +27,7 @@ export function editedMeeting(
   const account = AccountStore.accountForId(accountId);
   if (!account || !isOwn(before, accountId)) {
     const ics = withSameSequence(before, edit);
-    return { ics, news: [], isUnheard: guestNews(before, ics).length > 0 };
+    return { ics, news: [], isUnheard: concernsOthers(before, ics) };
   }
   const edited = edit(before);
   const { emailAddress: email, name } = account;

@@ -7,7 +7,7 @@ import {
 } from './series-text';
 import { updateAttendees, updateEventProperty, updateEventTimes } from './event-text';
 import { endSeries } from './series-end';
-import { guestNews, newerThan } from './guest-news';
+import { concernsOthers, guestNews, newerThan } from './guest-news';
 import { createVTIMEZONEString } from './zone-text';
 
 const at = (text: string) => Date.parse(`${text}:00Z`) / 1000;
@@ -38,7 +38,13 @@ it.each<[string, string, (ics: string) => string, string[]]>([
     ics => updateAttendees(ics, [cleo]),
     ['REQUEST to cleo@x.org', 'CANCEL to Ben@x.org'],
   ],
-  ['a new title', meeting(), ics => updateEventProperty(ics, 'summary', 'Plan'), []],
+  [
+    'a link in the notes',
+    meeting(),
+    ics => updateEventProperty(ics, 'description', 'https://call.example'),
+    ['REQUEST to Ben@x.org'],
+  ],
+  ['a title in other spaces', meeting(), ics => updateEventProperty(ics, 'summary', 'Plans '), []],
   [
     'a past meeting',
     meeting().replaceAll('20300107', '20200107'),
@@ -80,6 +86,17 @@ it.each<[string, string, (ics: string) => string, string[]]>([
     news.map(({ ics }) => numberOf(ics)),
   );
   expect(next!.every((number, index) => number > last![index]!)).toBe(true);
+});
+
+it.each([
+  [
+    'notes of one’s own',
+    (ics: string) => updateEventProperty(ics, 'description', 'Bring tea'),
+    false,
+  ],
+  ['another time', times, true],
+])('knows that %s in somebody else’s meeting concern others: %s', (_, edit, expected) => {
+  expect(concernsOthers(meeting(), edit(meeting()))).toBe(expected);
 });
 
 it('calls off a date that ends with its series also for who was to come to it alone', () => {

@@ -12,6 +12,7 @@ import {
 } from './event-dates';
 import { addressOfPerson } from './event-organizer';
 import { renewZones } from './event-text';
+import { wordsOf } from './organizer-news';
 import { createRecurrenceException } from './series-text';
 
 /** What guests have to hear when the organizer changes a meeting. */
@@ -23,12 +24,22 @@ export interface GuestNews {
 }
 
 /**
- * The letters that a change asks for: to those who come at another time or to another place, to the newly
- * invited, and to those who need not come any more. Past dates concern nobody.
+ * The letters that a change asks for: to those who come at another time or to another place, or who would miss the
+ * link to a video call in the notes, to the newly invited, and to those who need not come any more. Past dates concern
+ * nobody.
  *
  * @param after numbered as newer, by `newerThan`
  */
-export function guestNews(before: string, after: string): GuestNews[] {
+export const guestNews = (before: string, after: string): GuestNews[] =>
+  newsOf(before, after, (was, is) => isMoved(was, is) || hasOtherWords(was, is));
+
+/** Whether a change of somebody else's meeting is one that all others would have to know of. Notes are one's own. */
+export const concernsOthers = (before: string, after: string): boolean =>
+  newsOf(before, after, isMoved).length > 0;
+
+type Comparison = (was: DateText | null, is: DateText | null) => boolean;
+
+function newsOf(before: string, after: string, isChanged: Comparison): GuestNews[] {
   const [old, next] = [readMeeting(before), readMeeting(after)];
   const sequence = Math.max(...next.events.map(sequenceOf));
   const letters = (was: DateText | null, is: DateText | null): GuestNews[] => {
@@ -84,7 +95,7 @@ export function asItStands(invitation: string, stored: string): string {
   const [told, now] = [readMeeting(invitation), readMeeting(stored)];
   const said = told.whole() ?? told.at(told.ownDates[0]!);
   const standing = told.whole() ? now.whole() : now.at(told.ownDates[0]!);
-  if (!said || !standing || !isChanged(said, standing)) return invitation;
+  if (!said || !standing || !isMoved(said, standing)) return invitation;
   // A text that is older than the letter has not heard of the change yet.
   if (sequenceOf(standing.event) < sequenceOf(said.event)) return invitation;
   const root = parseCalendar(standing.text());
@@ -103,8 +114,10 @@ export function singleDate(ics: string, date: number): string | null {
 
 const isStillToCome = ({ start }: DateText) => start * 1000 > Date.now();
 
-const isChanged = (was: DateText | null, is: DateText | null) =>
-  (was && factsOf(was)) !== (is && factsOf(is));
+const hasOtherWords: Comparison = (was, is) =>
+  (was && wordsOf(was.event)) !== (is && wordsOf(is.event));
+
+const isMoved: Comparison = (was, is) => (was && factsOf(was)) !== (is && factsOf(is));
 
 /**
  * Programs of guests pass over a text whose number is not higher than that of the last one. Some know its time zones
@@ -217,7 +230,7 @@ function calledOff(ics: string, sequence: number): string {
   return root.toString();
 }
 
-/** When, where and with whom. A new title or other notes send nobody a letter. */
+/** When, where and with whom. */
 function factsOf({ event, start, rhythm }: DateText): string {
   const times = timesOf(event);
   const place = String(event.getFirstPropertyValue('location') ?? '').trim();

@@ -40,7 +40,8 @@ function isNewer(sent: ICAL.Component, known: ICAL.Component): boolean {
 
 const stampOf = (event: ICAL.Component) => String(event.getFirstPropertyValue('dtstamp') ?? '');
 
-const wordsOf = (event: ICAL.Component) =>
+/** Programs and servers differ in where they put spaces. */
+export const wordsOf = (event: ICAL.Component) =>
   JSON.stringify(
     WORDS.map(name =>
       String(event.getFirstPropertyValue(name) ?? '')
