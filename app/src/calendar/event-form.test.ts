@@ -120,6 +120,30 @@ describe('an edited event', () => {
   });
 });
 
+it('leaves no formatted copy of notes that were changed', () => {
+  const formatted = calendar(
+    ...event(
+      ...[
+        'SUMMARY:Lunch',
+        'DTSTART:20240304T110000Z',
+        'DTEND:20240304T120000Z',
+        'RRULE:FREQ=DAILY',
+      ],
+      'DESCRIPTION;LANGUAGE=en;ALTREP="data:text/html,old%20words":old words',
+      'X-ALT-DESC;FMTTYPE=text/html:<p>old words</p>',
+    ),
+  );
+  const form = formOf(formatted);
+  const edited = { ...form, notes: 'new words' };
+  expect(difference(formatted, editedEvent(formatted, form, edited))).toEqual([
+    '- DESCRIPTION;LANGUAGE=en;ALTREP="data:text/html,old%20words":old words',
+    '- X-ALT-DESC;FMTTYPE=text/html:<p>old words</p>',
+    '+ DESCRIPTION;LANGUAGE=en:new words',
+  ]);
+  const ofOneDate = editedDate(formatted, form.start, form, edited);
+  expect(ofOneDate.match(/old words<|old%20words/g)).toHaveLength(2);
+});
+
 describe('all dates of a series', () => {
   const edited = (changes: Partial<EventForm>) => {
     const form = formOf(choir);

@@ -188,11 +188,16 @@ export function getEventTimezone(ics: string): string | null {
 
 export function updateEventProperty(ics: string, name: string, value: string): string {
   const { root, event } = openText(ics);
-  if (['summary', 'description', 'location'].includes(name)) {
-    event.updatePropertyWithValue(name, value);
-  }
+  if (['summary', 'description', 'location'].includes(name)) writeWords(event, name, value);
   stampChange(event);
   return root.toString();
+}
+
+/** Other programs would go on showing their formatted copy of the old words, and write these back one day. */
+export function writeWords(event: ICAL.Component, name: string, value: string): void {
+  event.updatePropertyWithValue(name, value).removeParameter('altrep');
+  if (name !== 'description') return;
+  for (const copy of ['x-alt-desc', 'styled-description']) event.removeAllProperties(copy);
 }
 
 export function updateAttendees(ics: string, attendees: readonly Invitee[]): string {

@@ -25,6 +25,7 @@ import {
   writeAttendees,
   writeShowAs,
   writeTimes,
+  writeWords,
 } from './event-text';
 import { movedRule } from './moved-rule';
 import { movedClock, type SeriesClock, type SeriesMove, seriesMove } from './series-move';
@@ -179,7 +180,7 @@ export function applyEditsToException(
   }
   for (const name of ['summary', 'description', 'location'] as const) {
     const value = edits[name];
-    if (value !== undefined) exception.updatePropertyWithValue(name, value);
+    if (value !== undefined) writeWords(exception, name, value);
   }
   if (edits.attendees) writeAttendees(exception, edits.attendees);
   if (edits.alarm) writeAlarm(exception, edits.alarm);
