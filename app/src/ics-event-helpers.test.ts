@@ -99,6 +99,23 @@ describe('a new event', () => {
     expect(line(moved, 'TZOFFSETTO')).toEqual(['TZOFFSETTO:+0530']);
   });
 
+  it.each([
+    ['BST', 'Europe/London', '2024-07-01T14:00', '2024-07-08T15:00'],
+    ['CST', 'Asia/Shanghai', '2024-07-01T07:00', '2024-07-08T08:00'],
+    ['EST', 'America/New_York', '2024-07-01T19:00', '2024-07-08T20:00'],
+  ])('takes place when its text says of %s, also once it has moved', (letters, zone, from, to) => {
+    const rules = ICSEventHelpers.createVTIMEZONEString(zone, new Date(`${from}Z`));
+    const old = text(`DTSTART;TZID=${letters}:20240701T150000`, 'DURATION:PT1H')
+      .replace('BEGIN:VEVENT', `${rules}\r\nBEGIN:VEVENT`)
+      .replace(`TZID:${zone}`, `TZID:${letters}`);
+    expect(starts(old, '2024-07-01', '2024-08-01')).toEqual([from]);
+    const times = { start: at(`${to}Z`), end: at(`${to}Z`) + 3600 };
+    const moved = ICSEventHelpers.updateEventTimes(old, times);
+    expect(line(moved, 'DTSTART;')).toEqual([`DTSTART;TZID=${letters}:20240708T160000`]);
+    expect(line(moved, 'TZOFFSETTO')).toEqual(line(old, 'TZOFFSETTO'));
+    expect(ICSEventHelpers.getEventTimezone(moved)).toBeNull();
+  });
+
   it('of whole days has the dates of this computer', () => {
     const days = { start: new Date('2024-06-30T22:00Z'), end: new Date('2024-07-01T22:00Z') };
     const ics = ICSEventHelpers.createICSString({ summary: 'Fair', ...days, isAllDay: true });

@@ -1,7 +1,7 @@
 import ICAL from 'ical.js';
 import { withoutStackedMarks } from '../utils/stacked-marks';
 import { calmZones } from './calm-zones';
-import { timeZoneNamed } from './time-zones';
+import { isAbbreviation, timeZoneNamed } from './time-zones';
 
 const DATE_PROPERTIES = ['dtstart', 'dtend', 'exdate', 'rdate'];
 /** How the parser reads a bare date that does not say it is one. */
@@ -26,10 +26,21 @@ export function parseCalendar(ics: string): ICAL.Component {
   const root = new ICAL.Component(json);
   const zonesOfFile = root.getTimeZoneByID.bind(root);
   const hasCalmClocks = calmZones(root);
-  root.getTimeZoneByID = tzid =>
-    timeZoneNamed(tzid) ?? (hasCalmClocks(tzid) ? zonesOfFile(tzid) : ICAL.Timezone.localTimezone);
+  root.getTimeZoneByID = tzid => {
+    const isCalm = hasCalmClocks(tzid);
+    const ownRules = isAbbreviation(tzid) && isCalm && hasRules(root, tzid);
+    if (ownRules) return zonesOfFile(tzid);
+    return timeZoneNamed(tzid) ?? (isCalm ? zonesOfFile(tzid) : ICAL.Timezone.localTimezone);
+  };
   return root;
 }
+
+const hasRules = (root: ICAL.Component, tzid: string) =>
+  root
+    .getAllSubcomponents('vtimezone')
+    .some(
+      zone => zone.getFirstPropertyValue('tzid') === tzid && zone.getAllSubcomponents().length > 0,
+    );
 
 /** Some calendars leave out that a date is one; as a time it could not be read at all. */
 function repairDates([, properties, components]: JCalComponent): void {

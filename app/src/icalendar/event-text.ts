@@ -14,7 +14,7 @@ import {
 import { clockOf, DAY } from './clock';
 import { eventsOf, ownDate } from './event-dates';
 import { nameOfPerson } from './event-organizer';
-import { timeZoneNamed } from './time-zones';
+import { isAbbreviation, timeZoneNamed } from './time-zones';
 
 /** Builds and changes the text of one event. What nobody asks to change stays as it is written. */
 
@@ -152,7 +152,7 @@ export function renewZone(root: ICAL.Component, tzid: string): void {
   const described = root
     .getAllSubcomponents('vtimezone')
     .find(zone => zone.getFirstPropertyValue('tzid') === tzid);
-  if (!described || !timeZoneNamed(tzid)) return;
+  if (!described || isAbbreviation(tzid) || !timeZoneNamed(tzid)) return;
   const earliest = earliestStart(root);
   const parts = described.getAllSubcomponents();
   const isBegun = parts.some(part => {
@@ -181,9 +181,11 @@ function removeZones(root: ICAL.Component, tzid: string): void {
   }
 }
 
+/** Null for a zone whose name alone does not tell its clocks. */
 export function getEventTimezone(ics: string): string | null {
   const { event } = findEvent(ics);
-  return (event && namedZone(event)?.tzid) ?? null;
+  const tzid = event && namedZone(event)?.tzid;
+  return tzid && !isAbbreviation(tzid) ? tzid : null;
 }
 
 export function updateEventProperty(ics: string, name: string, value: string): string {

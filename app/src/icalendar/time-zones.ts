@@ -78,6 +78,13 @@ export function timeZoneNamed(tzid: string): ICAL.Timezone | null {
   return zone;
 }
 
+/**
+ * Such letters mean other clocks in each part of the world. For the runtime, "BST" is Dhaka and not Britain's summer,
+ * and "IST" never Israel. What the file says of them itself is right.
+ */
+export const isAbbreviation = (tzid: string) =>
+  /^[A-Z]+$/.test(tzid) && !['UTC', 'GMT'].includes(tzid);
+
 /** Outlook calls zones as Windows does, which the runtime does not know. */
 export function nameForRuntime(tzid: string): string {
   const zone = timeZoneNamed(tzid);
