@@ -167,6 +167,8 @@ export interface MessageJSON extends ModelJSON {
   readonly rthMsgId?: string;
   readonly fwdMsgId?: string;
   readonly folder: FolderReference;
+  /** Where folders are labels: the others in which it lies. */
+  readonly otherFolders?: readonly FolderReference[];
   readonly hListUnsub?: string;
   readonly hListUnsubPost?: string;
   /** The keywords by which the mail server has told which of the person's rules hold for it. */

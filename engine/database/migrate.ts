@@ -41,6 +41,16 @@ const steps: readonly { readonly takesLong: boolean; readonly statements: readon
         SELECT accountId, date, id FROM Message`,
     ],
   },
+  {
+    // Where folders are labels, a message was shown in one of them only, and often not in the inbox. The engines go
+    // through the mail again.
+    takesLong: false,
+    statements: [
+      `INSERT OR IGNORE INTO EngineOutdatedFolder (id, accountId)
+        SELECT id, accountId FROM EngineFolder
+          WHERE accountId IN (SELECT accountId FROM Folder WHERE data ->> '$.role' = 'all')`,
+    ],
+  },
 ];
 
 const NEWEST_VERSION = FIRST_VERSION + steps.length;

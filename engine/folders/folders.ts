@@ -1,3 +1,4 @@
+import { isOwnFolderOfGmail } from '../../app/src/utils/gmail-folders';
 import { hasNoRoom } from '../database/sqlite-file';
 import type { MailChange } from '../mail/mail-change';
 import type { MailStore } from '../mail/mail-store';
@@ -68,6 +69,11 @@ export class Folders {
 
   withRole(role: FolderRole): FolderJSON | undefined {
     return this.all().find(folder => folder.role === role);
+  }
+
+  /** One message lies in several of them. Also known while there is no server to ask. */
+  get areLabels(): boolean {
+    return this.all().some(isOwnFolderOfGmail);
   }
 
   /** The form that threads and messages carry. */

@@ -48,9 +48,8 @@ export class OutdatedFolders {
     );
     await store.changeSlowly(threads, (change, thread) => {
       if (this.ended) return;
-      for (const { id, folder } of change.messagesOfThread(thread.id)) {
-        if (folder.id === folderId) places.show(change, id);
-      }
+      // Also those that show in another folder: where folders are labels, they may lie in this one as well.
+      for (const { id } of change.messagesOfThread(thread.id)) places.show(change, id);
     });
   }
 }

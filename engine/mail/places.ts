@@ -1,6 +1,8 @@
 import type { OpenFolder } from '../connection/open-folder';
 import type { MailDatabase } from '../database/mail-database';
 import type { Folders } from '../folders/folders';
+import { isShownApart } from '../folders/shown-apart';
+import type { FolderJSON, FolderRole, MessageJSON } from '../model-json';
 import type { MailChange } from './mail-change';
 import { mark } from './marks';
 import type { Wishes } from './wishes';
@@ -20,6 +22,21 @@ export interface PlaceInThread extends Place {
   /** Of the message, in Unix seconds. */
   readonly date: number;
 }
+
+/** Where people look for a message that lies in several folders. The first of these counts as its own. */
+const LOOKED_FOR_IN: readonly FolderRole[] = [
+  'drafts',
+  'inbox',
+  'snoozed',
+  '',
+  'archive',
+  'sent',
+  'important',
+  'starred',
+  'all',
+  'spam',
+  'trash',
+];
 
 interface PlaceRow extends Omit<Place, 'unread' | 'starred'> {
   readonly unread: number;
@@ -52,11 +69,15 @@ export class Places {
       .map(placeOf);
   }
 
-  /** The same without a folder of all mail, which only repeats what lies in the others. */
-  shownPlaces(messageId: string): Place[] {
-    const places = this.of(messageId);
-    const others = places.filter(({ folderId }) => this.folders.get(folderId)?.role !== 'all');
-    return others.length > 0 ? others : places;
+  /**
+   * The same without a folder of all mail, which only repeats what lies in the others. The first one speaks for
+   * the message.
+   */
+  shownPlaces(messageId: string): readonly Place[] {
+    return asLookedFor(
+      this.of(messageId),
+      ({ folderId }) => this.folders.get(folderId)?.role ?? '',
+    );
   }
 
   /**
@@ -193,8 +214,10 @@ export class Places {
     if (!message) return;
     const place = this.shownPlace(messageId);
     const wish = this.wishes.of(messageId);
-    const { folder } = message;
+    const { folder, otherFolders = [], ...rest } = message;
+    const [label, ...otherLabels] = this.folders.areLabels ? this.labelsOf(messageId) : [];
     const current =
+      label ??
       this.folders.current(wish.folderId ?? place?.folderId ?? folder.id) ??
       // What was written here lies in no folder of the server yet; ours may have got another name.
       (folder.role && this.folders.withRole(folder.role));
@@ -203,13 +226,41 @@ export class Places {
       starred: wish.starred ?? place?.starred ?? message.starred,
       folder: current ? this.folders.reference(current.id) : folder,
     };
+    const others = otherLabels.map(({ id }) => this.folders.reference(id));
     const isSame =
       message.unread === shown.unread &&
       message.starred === shown.starred &&
-      message.folder.id === shown.folder.id &&
-      message.folder.role === shown.folder.role;
+      areSame([message.folder, ...otherFolders], [shown.folder, ...others]);
     if (isSame) change.sumThread(message.threadId);
-    else change.saveMessage({ ...message, ...shown });
+    else {
+      const lyingIn = others.length > 0 && { otherFolders: others };
+      change.saveMessage({ ...rest, ...shown, ...lyingIn });
+    }
+  }
+
+  /** The labels of a message as unfinished tasks want them, its own folder first. */
+  private labelsOf(messageId: string): readonly FolderJSON[] {
+    const isApart = (id: string) => {
+      const folder = this.folders.current(id);
+      return folder !== undefined && isShownApart(folder);
+    };
+    let ids = this.of(messageId).map(({ folderId }) => folderId);
+    for (const { folderId, leaves, alsoIn = [] } of this.wishes.movesOf(messageId)) {
+      // There it has no others.
+      if (isApart(folderId)) ids = [folderId];
+      else {
+        const left = leaves && this.folders.current(leaves)?.id;
+        const staying = ids.filter(id => id !== left && !isApart(id));
+        ids = [...staying, folderId, ...alsoIn];
+      }
+    }
+    const labels = new Map(
+      ids.flatMap(id => {
+        const folder = this.folders.current(id);
+        return folder ? [[folder.id, folder] as const] : [];
+      }),
+    );
+    return asLookedFor([...labels.values()], ({ role }) => role);
   }
 
   private shownPlace(messageId: string): Place | undefined {
@@ -243,6 +294,25 @@ export class Places {
     // A task may be moving the copy, which then lies nowhere either.
     return this.of(messageId).length > 0;
   }
+}
+
+/** Without a folder of all mail, unless there is nothing else. */
+function asLookedFor<Item>(
+  items: readonly Item[],
+  roleOf: (item: Item) => FolderRole,
+): readonly Item[] {
+  const others = items.filter(item => roleOf(item) !== 'all');
+  const rank = (item: Item) => LOOKED_FOR_IN.indexOf(roleOf(item));
+  return (others.length > 0 ? others : [...items]).sort((a, b) => rank(a) - rank(b));
+}
+
+function areSame(
+  some: readonly MessageJSON['folder'][],
+  others: readonly MessageJSON['folder'][],
+): boolean {
+  const isSame = (index: number) =>
+    some[index]!.id === others[index]!.id && some[index]!.role === others[index]!.role;
+  return some.length === others.length && some.every((_, index) => isSame(index));
 }
 
 /** A message at a place: another one may get the same number. */

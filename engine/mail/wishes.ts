@@ -1,6 +1,13 @@
 /** How a message is to be, as far as the server does not know it yet. */
 export interface Wish {
   readonly folderId?: string;
+  /**
+   * Where folders are labels: the one that goes for the new one. null when the message only gets one more. Notes of
+   * former versions say nothing.
+   */
+  readonly leaves?: string | null;
+  /** Where folders are labels: others that it gets back with the new one. */
+  readonly alsoIn?: readonly string[];
   readonly unread?: boolean;
   readonly starred?: boolean;
 }
@@ -30,10 +37,16 @@ export class Wishes {
     });
   }
 
-  /** Where unfinished tasks are to bring the message, one after the other. */
+  /** What unfinished tasks are to do with the message's folders, one after the other. */
+  movesOf(messageId: string): (Wish & { readonly folderId: string })[] {
+    return [...this.byTask.values()].flatMap(wanted => {
+      const wish = wanted.get(messageId);
+      return wish?.folderId === undefined ? [] : [{ ...wish, folderId: wish.folderId }];
+    });
+  }
+
   folderIdsOf(messageId: string): string[] {
-    const wishes = [...this.byTask.values()].map(wanted => wanted.get(messageId)?.folderId);
-    return wishes.filter(folderId => folderId !== undefined);
+    return this.movesOf(messageId).map(({ folderId }) => folderId);
   }
 
   of(messageId: string): Wish {

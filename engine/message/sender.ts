@@ -15,11 +15,14 @@ export function isFromUser(
  */
 export function isSentBy(
   ownAddresses: readonly string[],
-  message: Pick<MessageJSON, 'folder' | 'from' | 'to' | 'cc' | 'bcc'>,
+  message: Pick<MessageJSON, 'folder' | 'otherFolders' | 'from' | 'to' | 'cc' | 'bcc'>,
 ): boolean {
   if (message.folder.role === 'sent') return true;
   const recipients = [...message.to, ...message.cc, ...message.bcc];
-  return isFromUser(ownAddresses, message) && !isAnyOwn(ownAddresses, recipients);
+  // From an address that this account does not know of, and labelled since.
+  const isAmongSent = message.otherFolders?.some(({ role }) => role === 'sent') ?? false;
+  const isSent = isAmongSent || isFromUser(ownAddresses, message);
+  return isSent && !isAnyOwn(ownAddresses, recipients);
 }
 
 function isAnyOwn(ownAddresses: readonly string[], contacts: readonly ContactJSON[]): boolean {

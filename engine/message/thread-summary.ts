@@ -34,6 +34,7 @@ export type SummarizedMessage = Pick<
   | 'snippet'
   | 'files'
   | 'folder'
+  | 'otherFolders'
   | 'from'
   | 'to'
   | 'cc'
@@ -91,7 +92,8 @@ export function summarizeThread(
 }
 
 function foldersOf(messages: readonly SummarizedMessage[]): FolderReference[] {
-  const folders = new Map(messages.map(({ folder }) => [folder.id, folder]));
+  const all = messages.flatMap(({ folder, otherFolders = [] }) => [folder, ...otherFolders]);
+  const folders = new Map(all.map(folder => [folder.id, folder]));
   const place = ({ role }: FolderReference) => FOLDER_ORDER.indexOf(role);
   return [...folders.values()].sort((a, b) => place(a) - place(b) || (a.path < b.path ? -1 : 1));
 }

@@ -16,6 +16,7 @@ import {
   type MailTask,
   type MessageNote,
 } from './message-notes';
+import { foldersOf, noteOfExchange, undoOfExchange } from './label-moves';
 import { moveMessages } from './move-messages';
 import { movesThatStand } from './moves-that-stand';
 import type { TaskWork } from './task-work';
@@ -37,17 +38,23 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
   prepare(task, engine) {
     const { id: folderId } = findNamedFolder(engine, task.folder);
     // Each message goes back to where it was; the task names only one of these folders.
+    const { areLabels } = engine.folders;
     const undone = notesOfUndo(task, engine, before => ({
+      ...(areLabels && undoOfExchange(before, engine)),
       folderId: engine.folders.current(before.folderId)?.id ?? folderId,
     }));
     if (undone) return undone;
+    const isLeft = leftBy(task, engine);
+    const noteMove = (message: MessageJSON) => {
+      const left = folderLeft(message, task, engine);
+      if (!left || left.id === folderId || !isLeft(left.id)) return [];
+      if (areLabels) return [noteOfExchange(message, left, folderId, engine)];
+      return [noteOf(message, { folderId }, engine)];
+    };
     const ofThreads = threadsOf(task, engine).flatMap(messages =>
       movedWithThread(messages, task, engine),
     );
-    const isLeft = leftBy(task, engine);
-    return [...ofThreads, ...messagesOf(task, engine)]
-      .filter(({ folder }) => folder.id !== folderId && isLeft(folder.id))
-      .map(message => noteOf(message, { folderId }, engine));
+    return [...ofThreads, ...messagesOf(task, engine)].flatMap(noteMove);
   },
 
   changeLocally: showWishes,
@@ -86,6 +93,24 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
   settle: dropWishes,
 };
 
+/** The folder in view, where the message lies in it. undefined when it is to stay where it is. */
+function folderLeft(
+  message: MessageJSON,
+  { folder: target, previousFolder, isPreviousGuessed, source }: ChangeFolderTask,
+  engine: Engine,
+): FolderReference | undefined {
+  const { folders } = engine;
+  const inView = !isPreviousGuessed && previousFolder && folders.current(previousFolder.id);
+  const left = foldersOf(message).find(({ id }) => inView && id === inView.id);
+  // Somebody has filed it since the rule has found it.
+  if (!left && inView && source === 'Mail Rules') return undefined;
+  if (left) return left;
+  // Archived already, it would only lose what the person has filed it under.
+  const isFiled = isOwnFolder(message.folder) || message.folder.role === 'important';
+  const isArchiving = folders.areLabels && findNamedFolder(engine, target).role === 'all';
+  return isArchiving && isFiled ? undefined : message.folder;
+}
+
 /** Whether the task takes anything out of a folder. */
 function leftBy(
   { previousFolder, onlyFromPrevious }: ChangeFolderTask,
@@ -117,7 +142,7 @@ function movedWithThread(
   const list = previousFolder && (engine.folders.current(previousFolder.id) ?? previousFolder);
   const sparesOthers = isOutOfTheWay(findNamedFolder(engine, target)) || list?.role === 'snoozed';
   if (sparesOthers && list && !isPreviousGuessed) {
-    return mail.filter(({ folder }) => folder.id === list.id);
+    return mail.filter(message => liesIn(message, list));
   }
   const shown = mail.filter(({ folder }) =>
     list && isShownApart(list) ? folder.role === list.role : !isShownApart(folder),
@@ -128,8 +153,12 @@ function movedWithThread(
   if (!sparesOthers) return moving;
   const others = moving.filter(({ folder }) => !isOwnFolder(folder));
   // Guessed in another folder, there was something else a moment ago, and another program has taken it away.
-  const wasElsewhere = list && !isOwnFolder(list);
+  const wasElsewhere = list && !isOwnFolder(list) && !moving.some(message => liesIn(message, list));
   return wasElsewhere || others.length > 0 ? others : moving;
+}
+
+function liesIn(message: MessageJSON, { id }: Pick<FolderReference, 'id'>): boolean {
+  return foldersOf(message).some(folder => folder.id === id);
 }
 
 /** Made by the person, to file mail in it. */

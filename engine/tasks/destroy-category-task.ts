@@ -45,11 +45,15 @@ export const destroyCategoryTask: TaskWork<DestroyCategoryTask, Notes> = {
     await knowFolders(engine);
     try {
       const doomed = await engine.server.use('task', session => withAllBelow(session, path));
-      if (holdsMoved(doomed, notes.moves, engine)) {
+      const areLabels = await engine.server.use('task', async session =>
+        session.offers('X-GM-EXT-1'),
+      );
+      if (!areLabels && holdsMoved(doomed, notes.moves, engine)) {
         throw new KeyedError('refused', 'Mail is left there that was to be moved out of it.');
       }
-      const rescue = (folder: ListedFolder) =>
-        unlessGone(folder, engine, () => rescueMail(folder, doomed, notes, engine));
+      // What a label is taken off stays among all mail.
+      const rescue = async (folder: ListedFolder) =>
+        areLabels || unlessGone(folder, engine, () => rescueMail(folder, doomed, notes, engine));
       for (const folder of doomed) await rescue(folder);
       for (const folder of doomed) {
         // More may have come while the others were looked at.
@@ -96,8 +100,6 @@ async function rescueMail(
   engine: Engine,
 ): Promise<void> {
   if (folder.flags.has('\\Noselect')) return;
-  // There a folder is a label, and what it is taken off stays among all mail.
-  if (await engine.server.use('task', async session => session.offers('X-GM-EXT-1'))) return;
   const trash = engine.folders.withRole('trash');
   const goesToo = ({ path }: FolderJSON) => doomed.some(other => other.path === path);
   const isRescued =

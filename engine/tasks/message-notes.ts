@@ -34,6 +34,8 @@ export interface MessageNote {
   readonly time?: number;
   /** Where the server had it then, and where earlier tasks were still to bring it. */
   readonly expectedIn?: readonly string[];
+  /** Where folders are labels: the others that it had. */
+  readonly labels?: readonly string[];
 }
 
 export function noteOf(message: MessageJSON, wish: Wish, { places, wishes }: Engine): MessageNote {
@@ -135,7 +137,10 @@ export function showWishes(
   notes: readonly MessageNote[],
   { wishes, places }: Engine,
 ): void {
-  wishes.add(task.id, new Map(notes.map(({ id, wish }) => [id, wish])));
+  wishes.add(
+    task.id,
+    new Map(notes.map(({ folderId, id, wish }) => [id, { leaves: folderId, ...wish }])),
+  );
   for (const { id } of notes) places.show(change, id);
   // Lists have already taken out what the task is about, also where nothing is left to change.
   for (const threadId of task.threadIds ?? []) change.printThread(threadId);
@@ -157,14 +162,15 @@ export function dropWishes(
 }
 
 /**
- * Runs `work` in every folder where messages of the task lie now; they may have been moved or deleted
- * since it was queued. "once": a lost connection is for the caller to deal with.
+ * Runs `work` in every folder where messages of the task lie now, or in the chosen ones; they may have been moved or
+ * deleted since it was queued. "once": a lost connection is for the caller to deal with.
  */
 export async function inTheirFolders(
   notes: readonly MessageNote[],
   engine: Engine,
   work: WorkInFolder,
   how: 'use' | 'once' = 'use',
+  choose: ChoosePlaces = (_note, known) => known,
 ): Promise<void> {
   const { places, sentMail } = engine;
   // What was just sent is not on the server yet, and would come there as if nothing had been asked of it.
@@ -172,14 +178,14 @@ export async function inTheirFolders(
     places.of(id).length === 0 && sentMail.awaitsCopy(hMsgId);
   if (notes.some(isOnItsWay)) await sentMail.bringCopies();
   await findUnplaced(notes, engine);
-  let left = await workWhereKnown(notes, engine, work, how);
+  let left = await workWhereKnown(notes, engine, work, how, choose);
   for (let looks = 0; looks < MOST_LOOKS && left.length > 0; looks++) {
     await engine.findMoved();
     engine.store.change('now', change => {
       for (const { id } of left) engine.places.findCopy(change, id);
     });
     await findUnplaced(left, engine);
-    left = await workWhereKnown(left, engine, work, how);
+    left = await workWhereKnown(left, engine, work, how, choose);
   }
 }
 
@@ -194,6 +200,8 @@ async function findUnplaced(notes: readonly MessageNote[], engine: Engine): Prom
 }
 
 type WorkInFolder = (open: OpenFolder, placesThere: readonly Place[]) => Promise<void>;
+/** In which of the places that are known of a message the work is to be done. */
+export type ChoosePlaces = (note: MessageNote, known: readonly Place[]) => readonly Place[];
 
 /** Returns the messages for which nothing was done, because they are not where they were. */
 async function workWhereKnown(
@@ -201,6 +209,7 @@ async function workWhereKnown(
   engine: Engine,
   work: WorkInFolder,
   how: 'use' | 'once',
+  choose: ChoosePlaces,
 ): Promise<readonly MessageNote[]> {
   const { server, folders, places } = engine;
   const ids = new Set(notes.map(({ id }) => id));
@@ -225,7 +234,7 @@ async function workWhereKnown(
     for (const place of known) if (!there.has(place)) reached.delete(place);
     for (const place of reached) done.add(keyOf(place));
   };
-  const known = notes.map(note => ({ note, places: placesOf(note, engine) }));
+  const known = notes.map(note => ({ note, places: choose(note, placesOf(note, engine)) }));
   const all = known.flatMap(item => item.places);
   for (const [folderId, placesThere] of groupByFolder(all)) {
     const folder = folders.get(folderId);

@@ -7,6 +7,7 @@ import { findNamedFolder } from '../folders/named-folder';
 import type { Place } from '../mail/places';
 import type { FolderReference } from '../model-json';
 import { findInFolder } from './find-in-folder';
+import { exchangeLabels } from './label-moves';
 import { inTheirFolders, type MessageNote } from './message-notes';
 
 const MOST_TRIES = 3;
@@ -26,8 +27,18 @@ export async function moveMessages(
   const brought = new Set<string>();
   // While the messages are looked for, the folder may turn out to have another name.
   const target = () => findNamedFolder(engine, wanted);
+  const areLabels = await engine.server.use('task', async session => session.offers('X-GM-EXT-1'));
   for (let tries = 1; ; tries++) {
     try {
+      if (areLabels) {
+        await exchangeLabels(notes, target, engine, isLeft, brought);
+        await findInFolder(
+          notes.filter(({ id }) => brought.has(id)),
+          target(),
+          engine,
+        );
+        return brought;
+      }
       // A try that was cut off may have come far: a second copy would be worse than a slow move.
       if (isRepeat || tries > 1) {
         await findInFolder(notes, target(), engine);

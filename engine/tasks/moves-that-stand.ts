@@ -27,6 +27,9 @@ export function movesThatStand(
     const isExpected = (id: string) =>
       (!isUndo && folders.get(id)?.role === 'spam') ||
       expectedIn.some(expected => expected !== undefined && folders.current(expected)?.id === id);
-    return places.shownPlaces(messageId).some(({ folderId }) => isExpected(folderId));
+    // To give a label back takes nothing away, whatever others have filed.
+    const known =
+      isUndo && folders.areLabels ? places.of(messageId) : places.shownPlaces(messageId);
+    return known.some(({ folderId }) => isExpected(folderId));
   };
 }

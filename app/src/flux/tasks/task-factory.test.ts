@@ -15,6 +15,7 @@ const accounts = {
   labels: { Label: ['inbox'], Folder: ['all', 'spam', 'trash'] },
   allMail: { Folder: ['inbox', 'all'] },
   bare: { Folder: ['inbox'] },
+  gmail: { Folder: ['inbox', '[Gmail]/all'] },
 };
 
 beforeAll(async () => {
@@ -28,14 +29,17 @@ beforeAll(async () => {
     Label?: string[];
     Folder?: string[];
   }>(accounts)) {
-    const fields = (role: string) => ({ id: `${accountId}-${role}`, accountId, path: role, role });
+    const fields = (path: string) => {
+      const role = path.split('/').at(-1)!;
+      return { id: `${accountId}-${role}`, accountId, path, role };
+    };
     database.persist(...folders.map(role => new Folder(fields(role))));
     if (labels.length > 0) database.persist(...labels.map(role => new Label(fields(role))));
   }
   database.close();
   TaskFactory = await import('./task-factory');
   const { CategoryStore } = await import('../stores/category-store');
-  await eventually(() => expect(CategoryStore.categories()).toHaveLength(11));
+  await eventually(() => expect(CategoryStore.categories()).toHaveLength(13));
 });
 afterAll(async () => {
   await page.close();
@@ -156,6 +160,19 @@ it('can put back what a search has found in several folders', () => {
     [true, 'plans', [threads[1]!.id]],
     [true, 'sent', [threads[3]!.id]],
     [true, 'folders-archive', [threads[4]!.id]],
+  ]);
+});
+
+it('archives out of the inbox at Gmail, in whichever list the person does it', () => {
+  const [inbox, work, family] = ['gmail-inbox', 'work', 'family'].map(id => new Folder({ id }));
+  const from = { categoriesInView: () => [work!] };
+  const threads = [[inbox!, work!], [work!], [family!, inbox!]].map(folders =>
+    thread('gmail', { folders }),
+  );
+  const tasks = TaskFactory.tasksForArchiving({ threads, from }) as ChangeFolderTask[];
+  expect(tasks.map(task => [task.previousFolder.id, task.threadIds])).toEqual([
+    ['gmail-inbox', [threads[0]!.id, threads[2]!.id]],
+    ['work', [threads[1]!.id]],
   ]);
 });
 

@@ -2,6 +2,7 @@
  * The tasks for what people do with conversations, one for each account. An account that lacks the
  * folder for it gets none. Callers queue the whole list at once, so that it is undone at once.
  */
+import { isOwnFolderOfGmail } from '../../utils/gmail-folders';
 import { isOutOfTheWay } from '../../utils/out-of-the-way';
 import type { Category } from '../models/category';
 import { Folder } from '../models/folder';
@@ -113,7 +114,17 @@ export function tasksForArchiving(gesture: MovingGesture): (ChangeFolderTask | C
         return new ChangeLabelsTask({ threads, source: gesture.source, ...labels });
       }
       const folder = CategoryStore.getArchiveCategory(accountId);
-      return folder && tasksForMovingTo(folder, { ...gesture, threads });
+      if (!folder) return null;
+      if (!inbox || !isOwnFolderOfGmail(folder)) {
+        return tasksForMovingTo(folder, { ...gesture, threads });
+      }
+      // There it means to take mail out of the inbox, also in the list of a label that it goes on to have.
+      const isNew = (thread: Thread) => thread.folders.some(({ id }) => id === inbox.id);
+      const inInbox = { ...gesture, from: { categoriesInView: () => [inbox] } };
+      return [
+        ...tasksForMovingTo(folder, { ...inInbox, threads: threads.filter(isNew) }),
+        ...tasksForMovingTo(folder, { ...gesture, threads: threads.filter(one => !isNew(one)) }),
+      ];
     },
   );
 }
