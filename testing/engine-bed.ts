@@ -15,15 +15,6 @@ import {
 } from './engine';
 import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
 
-/** Settings of a mail server on which folders can be closed to their readers. */
-export const FOLDER_RIGHTS = `
-  protocol imap {
-    mail_plugins = acl imap_acl
-  }
-  plugin {
-    acl = vfile
-  }`;
-
 /** A mail server, a configuration directory and engines for each test of a file. */
 export class EngineBed {
   server!: MailServer;
@@ -77,7 +68,7 @@ export class EngineBed {
     }
   }
 
-  /** Says what the first account may do in a folder. Only where the server has `FOLDER_RIGHTS`. */
+  /** Says what the first account may do in a folder. Only where the server `hasFolderRights`. */
   giveRights(folder: string, rights: string): Promise<void> {
     type RawProgram = { exec(name: string, values: object[]): Promise<{ next(): void }> };
     const [{ email }] = this.server.accounts;

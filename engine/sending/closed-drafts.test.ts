@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import { EngineBed, FOLDER_RIGHTS, letter } from '../../testing/engine-bed';
+import { EngineBed, letter } from '../../testing/engine-bed';
 import type { MessageJSON } from '../model-json';
 
-const bed = new EngineBed({ imap: { settings: FOLDER_RIGHTS } });
+const bed = new EngineBed({ imap: { hasFolderRights: true } });
 
 it('sends a draft also when the server does not let anybody look for it', async () => {
   const headers = ['From: ann@example.org', 'To: ben@example.org'];

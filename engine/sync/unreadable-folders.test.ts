@@ -1,12 +1,12 @@
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
-import { EngineBed, FOLDER_RIGHTS, letter } from '../../testing/engine-bed';
+import { EngineBed, letter } from '../../testing/engine-bed';
 import type { Obstacles } from '../process-state';
 
 const ann = 'ann@example.org';
 const SOON = { timeout: 15_000 };
-const bed = new EngineBed({ imap: { settings: FOLDER_RIGHTS } });
+const bed = new EngineBed({ imap: { hasFolderRights: true } });
 
 it('tells the person of a folder that fails at each look, until it does no more', async () => {
   for (const folder of ['INBOX', 'Plans', 'Closed'])

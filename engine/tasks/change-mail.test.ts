@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { TestEngine } from '../../testing/engine';
-import { EngineBed, FOLDER_RIGHTS, letter } from '../../testing/engine-bed';
+import { EngineBed, letter } from '../../testing/engine-bed';
 import type { FolderJSON, FolderRole, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
 
 const ann = 'ann@example.org';
@@ -99,7 +99,7 @@ describe('in a full mailbox without MOVE', () => {
 });
 
 describe('in a folder of somebody else, on a server without MOVE', () => {
-  const bed = new EngineBed({ imap: { settings: FOLDER_RIGHTS, without: ['MOVE'] } });
+  const bed = new EngineBed({ imap: { hasFolderRights: true, without: ['MOVE'] } });
 
   // The server says yes to each of these changes of marks, and does nothing.
   it.each([
@@ -230,7 +230,7 @@ describe('changes of mail', () => {
       await program.append('Trash', letter('Seen by then'));
       await program.mailboxOpen('Projects');
       await program.messageCopy('1', 'INBOX');
-      await expect.poll(() => messageNamed('Seen by then'), { timeout: 9000 }).toBeDefined();
+      await expect.poll(() => stored().length, { timeout: 9000 }).toBe(3);
       await program.messageDelete('1');
     });
     const wanderers = () => stored().filter(({ subject }) => subject === 'Wanderer');

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import type { ServerUser } from './server-user';
 
 /** What the server offers. The defaults play a well-equipped server. */
@@ -37,6 +38,8 @@ export interface ImapOptions {
   readonly tls?: boolean;
   /** The most that one account may hold, such as "10M". */
   readonly quota?: string;
+  /** Folders can be closed to their readers. */
+  readonly hasFolderRights?: boolean;
   /** Further settings in Dovecot's own words. */
   readonly settings?: string;
 }
@@ -89,26 +92,41 @@ export const imapPort = 10143;
 export const imapTlsPort = 10993;
 export const sievePort = 14190;
 
+/** Where Debian keeps it; not everybody has that on the path. */
+export const dovecotEnvironment = { PATH: `${process.env.PATH}:/usr/sbin` };
+
+let version: string | undefined;
+
+/** Many settings have other names from 2.4 on. Asked once: each test of the engine starts a server of its own. */
+function isOld(): boolean {
+  const env = dovecotEnvironment;
+  version ??= execFileSync('dovecot', ['--version'], { encoding: 'utf8', env });
+  return version.startsWith('2.3');
+}
+
 /** Where the server reads what a folder of all mail repeats. */
 export const allMailFile = 'virtual/All/dovecot-virtual';
 
 function allMailNamespace(folder: string, separator: string): string {
+  const place = isOld()
+    ? `location = virtual:${folder}/virtual:INDEX=${folder}/repeated/%Lu`
+    : `mail_driver = virtual
+  mail_path = ${folder}/virtual
+  mail_index_path = ${folder}/repeated/%{user | lower}`;
   return `
 namespace repeated {
   separator = ${separator}
   prefix = Repeated${separator}
-  location = virtual:${folder}/virtual:INDEX=${folder}/repeated/%Lu
+  ${place}
   mailbox All {
     special_use = \\All
   }
 }`;
 }
 
-export function dovecotConfig(
-  { folder, host, user, forwardTo }: Place,
-  options: ImapOptions,
-): string {
-  const { separator = '/', prefix = '', layout = 'fs', tls = true } = options;
+export function dovecotConfig(place: Place, options: ImapOptions): string {
+  const { folder, host, user } = place;
+  const { separator = '/', prefix = '', tls = true } = options;
   const { specialUse = !options.isPoor } = options;
   const folders = Object.entries(options.folders ?? defaultFolders).map(
     ([name, use]) => `  mailbox "${name}" {
@@ -116,11 +134,11 @@ export function dovecotConfig(
     ${specialUse && use ? `special_use = ${use}` : ''}
   }`,
   );
-  return `
+  const oneForAll = isOld() ? 'service_count = 0' : 'restart_request_count = unlimited';
+  return `${isOld() ? oldSettings(place, options) : newSettings(place, options)}
 base_dir = ${folder}/${host}
 state_dir = ${folder}/${host}
 log_path = ${folder}/log
-protocols = imap sieve
 listen = ${host}
 
 default_internal_user = ${user.name}
@@ -131,31 +149,10 @@ mail_gid = ${user.group}
 first_valid_uid = 1
 
 ssl = ${tls ? 'yes' : 'no'}
-ssl_cert = <${folder}/certificate.pem
-ssl_key = <${folder}/key.pem
-disable_plaintext_auth = no
 auth_failure_delay = 0
-passdb {
-  driver = passwd-file
-  args = username_format=%Lu ${folder}/users
-}
-userdb {
-  driver = static
-  args = home=${folder}/mail/%Lu
-}
-
-mail_location = maildir:~/${layout === 'fs' ? ':LAYOUT=fs' : ''}
 mail_max_userip_connections = 100
 # New mail is noticed at once by the system's file events; this is for what they miss.
 mailbox_idle_check_interval = 2 secs
-mail_plugins = quota ${options.allMail ? 'virtual' : ''}
-plugin {
-  quota = count:User quota
-  quota_vsizes = yes
-  # Beside the mail: in its folder, the scripts would be one of its folders.
-  sieve = file:${folder}/sieve/%Lu;active=${folder}/sieve/%Lu.active
-  ${options.quota ? `quota_rule = *:storage=${options.quota}` : ''}
-}
 namespace inbox {
   inbox = yes
   separator = ${separator}
@@ -165,12 +162,10 @@ ${folders.join('\n')}
 ${options.allMail ? allMailNamespace(folder, separator) : ''}
 # How mail comes in from outside.
 protocol lda {
-  mail_plugins = quota sieve
   postmaster_address = postmaster@example.org
-  submission_host = ${forwardTo}
+  submission_host = ${place.forwardTo}
 }
 protocol imap {
-  mail_plugins = quota imap_quota ${options.allMail ? 'virtual' : ''}
   imap_capability = ${capabilities(options)}
 }
 
@@ -187,7 +182,7 @@ service stats {
 service imap-login {
   chroot =
   # One process for all logins: a new one for each would cost 30 ms.
-  service_count = 0
+  ${oneForAll}
   inet_listener imap {
     port = ${imapPort}
   }
@@ -197,11 +192,97 @@ service imap-login {
 }
 service managesieve-login {
   chroot =
-  service_count = 0
+  ${oneForAll}
   inet_listener sieve {
     port = ${sievePort}
   }
 }
 ${options.settings ?? ''}
 `;
+}
+
+/** What versions before 2.4 want to be told in their own way. */
+function oldSettings({ folder }: Place, options: ImapOptions): string {
+  const { hasFolderRights: rights, allMail } = options;
+  return `
+protocols = imap sieve
+ssl_cert = <${folder}/certificate.pem
+ssl_key = <${folder}/key.pem
+disable_plaintext_auth = no
+passdb {
+  driver = passwd-file
+  args = username_format=%Lu ${folder}/users
+}
+userdb {
+  driver = static
+  args = home=${folder}/mail/%Lu
+}
+mail_location = maildir:~/${options.layout === 'maildir++' ? '' : ':LAYOUT=fs'}
+mail_plugins = quota ${allMail ? 'virtual' : ''} ${rights ? 'acl' : ''}
+protocol lda {
+  mail_plugins = $mail_plugins sieve
+}
+protocol imap {
+  mail_plugins = $mail_plugins imap_quota ${rights ? 'imap_acl' : ''}
+}
+plugin {
+  quota = count:User quota
+  quota_vsizes = yes
+  ${options.quota ? `quota_rule = *:storage=${options.quota}` : ''}
+  # Beside the mail: in its folder, the scripts would be one of its folders.
+  sieve = file:${folder}/sieve/%Lu;active=${folder}/sieve/%Lu.active
+  ${rights ? 'acl = vfile' : ''}
+}`;
+}
+
+/** The same for later ones. They ask first for which version it is written. */
+function newSettings({ folder }: Place, options: ImapOptions): string {
+  const { hasFolderRights: rights, allMail } = options;
+  return `dovecot_config_version = 2.4.0
+dovecot_storage_version = 2.4.0
+protocols {
+  imap = yes
+  sieve = yes
+}
+ssl_server_cert_file = ${folder}/certificate.pem
+ssl_server_key_file = ${folder}/key.pem
+auth_allow_cleartext = yes
+auth_username_format = %{user | lower}
+passdb passwd-file {
+  passwd_file_path = ${folder}/users
+}
+userdb static {
+  fields {
+    home = ${folder}/mail/%{user | lower}
+  }
+}
+mail_driver = maildir
+mail_path = ~/
+mailbox_list_layout = ${options.layout ?? 'fs'}
+mail_plugins {
+  quota = yes
+  ${allMail ? 'virtual = yes' : ''}
+  ${rights ? 'acl = yes' : ''}
+}
+protocol lda {
+  mail_plugins {
+    sieve = yes
+  }
+}
+protocol imap {
+  mail_plugins {
+    imap_quota = yes
+    ${rights ? 'imap_acl = yes' : ''}
+  }
+}
+quota "User quota" {
+  driver = count
+}
+${options.quota ? `quota_storage_size = ${options.quota}` : ''}
+# Beside the mail: in its folder, the scripts would be one of its folders.
+sieve_script personal {
+  path = ${folder}/sieve/%{user | lower}
+  active_path = ${folder}/sieve/%{user | lower}.active
+}
+${rights ? 'acl_driver = vfile' : ''}`;
 }

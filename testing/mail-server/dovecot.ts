@@ -4,7 +4,13 @@ import { once } from 'node:events';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { dirname, join } from 'node:path';
-import { allMailFile, dovecotConfig, imapPort, type ImapOptions } from './dovecot-config';
+import {
+  allMailFile,
+  dovecotConfig,
+  dovecotEnvironment,
+  imapPort,
+  type ImapOptions,
+} from './dovecot-config';
 import { giveTo, type ServerUser } from './server-user';
 import type { SmtpService } from './smtp';
 
@@ -55,8 +61,7 @@ export class Dovecot {
     this.watcher = spawn('/bin/sh', ['-c', runUntilTheEnd, 'sh', folder], {
       ...user.ids,
       cwd: folder,
-      // Where Debian keeps it; not everybody has that on the path.
-      env: { PATH: `${process.env.PATH}:/usr/sbin` },
+      env: dovecotEnvironment,
       // Its own process group: Ctrl+C in a terminal must not end the shell before it has tidied up.
       detached: true,
       stdio: ['pipe', 'ignore', 'pipe'],
