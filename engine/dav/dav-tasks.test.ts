@@ -156,6 +156,35 @@ describe('changes of events and to-dos', () => {
     expect(stored()).toBeUndefined();
   }, 60_000);
 
+  it('wait while a proxy finds nothing, since the server begins anew', async () => {
+    await server.request('PUT', `${office}walk.ics`, lunch.replace(/lunch/gi, 'walk'));
+    const engine = await ready();
+    await expect.poll(() => stored('walk'), SOON).toBeDefined();
+    const { cid, ...known } = stored()!;
+    const notFound = { status: 404, text: '404 page not found' };
+    let isAsked = false;
+    relay.interfere = ({ method }) => {
+      isAsked ||= method === 'DELETE';
+      return notFound;
+    };
+    const changed = { ...known, ics: known.ics.replace('Lunch', 'Late lunch') };
+    const supper = lunch.replace(/lunch/gi, 'supper');
+    const tasks = [
+      engine.queue('DestroyModelTask', { modelId: stored('walk')!.id, modelName: 'Event' }),
+      engine.queue('SyncbackEventTask', { event: changed, calendarId: cid }),
+      engine.queue('SyncbackEventTask', { event: { ics: supper }, calendarId: cid }),
+    ];
+    await expect.poll(() => isAsked, SOON).toBe(true);
+    // It is back right after it was not found once more.
+    const last = new Set(['DELETE', 'PUT']);
+    relay.interfere = ({ method }) => (last.delete(method) ? notFound : undefined);
+    engine.send({ type: 'sync-calendar' });
+    for (const task of tasks) expect((await engine.endOf(task)).error).toBeUndefined();
+    const { text } = await server.request('GET', office);
+    expect(text.match(/SUMMARY:.*/g)?.sort()).toEqual(['SUMMARY:Late lunch', 'SUMMARY:supper']);
+    expect(stored('walk')).toBeUndefined();
+  }, 60_000);
+
   it('outlast a calendar that the server does not list for a while', async () => {
     await server.request('PUT', `${office}walk.ics`, lunch.replace(/lunch/gi, 'walk'));
     const engine = await ready();

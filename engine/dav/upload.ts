@@ -7,10 +7,12 @@ import {
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import { completeCard } from './card-text';
-import { type DavAnswer, type DavConnection, DavFailure, DavRefusedLogin } from './dav-connection';
+import { type DavAnswer, DavFailure, DavRefusedLogin, type DavRequest } from './dav-connection';
 import { type DavObject, davObject } from './dav-objects';
+import type { DavServer } from './dav-servers';
 import { descend, readXml } from './dav-xml';
 import { AllRefused } from './find-homes';
+import { listCollections } from './list-collections';
 import { isLocal, keepLocalCard } from './local-book';
 import { saysTheSame } from './merge-texts';
 import { merge, type ObjectChange } from './object-changes';
@@ -54,7 +56,7 @@ export async function uploadNow(engine: Engine, change: ObjectChange): Promise<v
     const server = await servers.server(kind, true);
     if (!server && servers.isLockedOut(kind, true)) throw refusedLogin();
     if (!server) throw new KeyedError('refused', 'The calendar server is not to be found');
-    await new Upload(engine, server.connection, change).run();
+    await new Upload(engine, server, change).run();
     servers.noteLetIn(kind);
   } catch (error) {
     servers.judge(kind, error);
@@ -86,7 +88,7 @@ class Upload {
 
   constructor(
     private readonly engine: Engine,
-    private readonly connection: DavConnection,
+    private readonly server: DavServer,
     private readonly change: ObjectChange,
   ) {}
 
@@ -154,11 +156,11 @@ class Upload {
   /** Whether the server has heard of it now. */
   private async remove(object: DavObject): Promise<boolean> {
     if (!this.isAsSeen(object)) throw changedMeanwhile();
-    const answer = await this.connection.ask(new URL(object.url), {
+    const answer = await this.ask(object.url, {
       method: 'DELETE',
       headers: object.etag ? { 'If-Match': object.etag } : {},
     });
-    if (answer.status === 204 || answer.status === 404 || answer.status === 410) {
+    if (answer.status === 204 || isNotFound(answer)) {
       this.note(object, { etag: '', serverText: '' });
       return true;
     }
@@ -187,11 +189,24 @@ class Upload {
     return known.some(text => isSame(text, serverText));
   }
 
+  /**
+   * Proxies say "not found" of everything while the server behind them begins anew. It is believed once that server
+   * has said it, too.
+   */
+  private async ask(address: string, request: DavRequest): Promise<DavAnswer> {
+    const { connection } = this.server;
+    const url = new URL(address);
+    const answer = await connection.ask(url, request);
+    if (!isNotFound(answer)) return answer;
+    await listCollections(this.change.collection.kind, this.server);
+    return connection.ask(url, request);
+  }
+
   private put(object: Pick<DavObject, 'url' | 'etag' | 'serverText'>, text: string) {
     const { etag, url } = object;
     const isCard = /^BEGIN:VCARD/i.test(text);
     const isNew = !etag && !isWithoutTag(object);
-    return this.connection.ask(new URL(url), {
+    return this.ask(url, {
       method: 'PUT',
       headers: { ...(etag && { 'If-Match': etag }), ...(isNew && { 'If-None-Match': '*' }) },
       contentType: `text/${isCard ? 'vcard' : 'calendar'}; charset=utf-8`,
@@ -211,8 +226,8 @@ class Upload {
   }
 
   private async read(url: string): Promise<DavAnswer | null> {
-    const answer = await this.connection.ask(new URL(url), { method: 'GET' });
-    if (answer.status === 404 || answer.status === 410) return null;
+    const answer = await this.ask(url, { method: 'GET' });
+    if (isNotFound(answer)) return null;
     // "We'll be back soon", says the page that stands in for many a server.
     if (answer.status !== 200 || !OBJECT.test(answer.text)) {
       throw new DavFailure('Reading back', answer);
@@ -250,6 +265,8 @@ class Upload {
     (await this.engine.dav.load()).reader.look();
   }
 }
+
+const isNotFound = ({ status }: DavAnswer) => status === 404 || status === 410;
 
 /**
  * Proxies take the tags away by which a server knows an old text. Then nothing keeps others' changes but to read
