@@ -183,9 +183,16 @@ describe('contacts', () => {
     await bed.deleteDatabase();
     await rm(join(bed.configDir, 'drovan-annexampleorg.state'));
     await server.setPasswords(() => 'another');
-    await start(server.url);
+    const third = await start(server.url);
     await expect.poll(books, SOON).toMatchObject([{ source: 'local' }]);
-  }, 60_000);
+    await third.kill('SIGKILL');
+
+    // Nobody knows whether there is one.
+    await bed.deleteDatabase();
+    await rm(join(bed.configDir, 'drovan-annexampleorg.state'));
+    await start('http://127.0.0.1:9/');
+    await expect.poll(books, SOON).toMatchObject([{ source: 'local' }]);
+  }, 90_000);
 
   it('who were found in mail stay deleted, also after the mail was read anew', async () => {
     const engine = await start();

@@ -66,6 +66,8 @@ export class DavConnection {
   constructor(
     private readonly login: DavLogin,
     private readonly rule: PasswordRule,
+    /** For a whole answer, in milliseconds. Without it, a server may take its time as long as it says something. */
+    private readonly patience?: number,
   ) {}
 
   /** Any answer but a refused login and a server's own trouble is the caller's to judge. */
@@ -97,6 +99,7 @@ export class DavConnection {
   private send(url: URL, { method, depth, headers, ...request }: DavRequest): Promise<DavAnswer> {
     const { username, password } = this.login;
     const isSecure = url.protocol === 'https:';
+    const { signal: end } = this.ending;
     const options = {
       method,
       headers: {
@@ -109,7 +112,7 @@ export class DavConnection {
         }),
         ...headers,
       },
-      signal: this.ending.signal,
+      signal: this.patience ? AbortSignal.any([end, AbortSignal.timeout(this.patience)]) : end,
     };
     return new Promise((resolve, reject) => {
       const sent = isSecure

@@ -88,10 +88,10 @@ export class DavReader {
         if (server || !this.servers.isKnown(kind)) this.offerLocalBook(kind);
       } catch (error) {
         this.servers.judge(kind, error);
-        if (error instanceof AllRefused) {
-          this.offerLocalBook(kind);
-          return this.engine.log.write(error.message);
-        }
+        const isRefused = error instanceof AllRefused;
+        // What may be there may never answer, and the person has contacts to add.
+        if (isRefused || !this.servers.isKnown(kind)) this.offerLocalBook(kind);
+        if (isRefused) return this.engine.log.write(error.message);
         const wished = error instanceof DavFailure ? error.retryAfter : undefined;
         if (wished === undefined) throw error;
         retryAfter = Math.max(retryAfter, wished);

@@ -29,6 +29,9 @@ const SERVICES: Readonly<Record<DavKind, { service: string; wellKnown: string; h
     },
   };
 
+/** Many firewalls swallow what they don't serve. Nobody has said that there is a server. */
+const PATIENCE_WITH_GUESSES = 15_000;
+
 /** Every server that could be the right one has refused the login. */
 export class AllRefused extends Error {}
 
@@ -44,7 +47,9 @@ export async function findHome(kind: DavKind, account: Account): Promise<DavHome
     const rule = new PasswordRule(account, namedHosts);
     if (!rule.allows(url)) continue;
     for (const username of new Set([account.imap.username, account.emailAddress])) {
-      const connection = new DavConnection({ username, password: account.imap.password }, rule);
+      const login = { username, password: account.imap.password };
+      const patience = isNamed ? undefined : PATIENCE_WITH_GUESSES;
+      const connection = new DavConnection(login, rule, patience);
       try {
         const home = await homeBelow(connection, rule, url, SERVICES[kind].homeSet);
         if (home) return { url: home.href, username, namedHosts: rule.namedHosts };
