@@ -53,6 +53,16 @@ describe.each(['America/New_York', 'Europe/Berlin', 'Asia/Kolkata', 'Pacific/Auc
   },
 );
 
+it.each([
+  'RDATE:20240710T150000Z',
+  'RDATE;TZID=America/New_York:20240710T110000',
+  'RDATE;TZID=Europe/Berlin:20240710T170000',
+  'RDATE;VALUE=DATE:20240710',
+])('a further date takes place when it is named, as in %s', named => {
+  const series = ['DTSTART;TZID=Europe/Berlin:20240101T170000', 'DURATION:PT1H', named];
+  expect(starts([series], '2024-07-01', '2024-08-01')).toEqual(['2024-07-10T15:00']);
+});
+
 it.each(['Europe/Berlin', 'America/New_York', 'Pacific/Auckland'])(
   'knows in %s which whole days another program has left out, and which is the last',
   zone => {

@@ -127,7 +127,7 @@ function* scheduledDates(
   }
   for (const named of namedDates(series)) {
     if (named instanceof ICAL.Period) yield dateOfPeriod(named, series);
-    else yield dateAt(times, named.isDate ? atTimeOfDay(named, times) : clockOf(named), series);
+    else yield dateAt(times, clockOfNamed(named, times), series);
   }
 }
 
@@ -265,6 +265,13 @@ export function endOfPeriod({ start, end, duration }: ICAL.Period): number {
   if (end) return instantOf(end);
   const seconds = duration?.toSeconds() ?? 0;
   return instantOf(start) + Math.min(MOST_DAYS * DAY, seconds);
+}
+
+/** The date may be named by other clocks than those of the series. */
+function clockOfNamed(named: ICAL.Time, times: EventTimes): ClockTime {
+  if (named.isDate) return atTimeOfDay(named, times);
+  const isByAnyClock = named.zone === ICAL.Timezone.localTimezone || times.isAllDay;
+  return isByAnyClock ? clockOf(named) : clockAt(instantOf(named), times.zone);
 }
 
 /** Some programs name the day alone, of an event that has a time. */
