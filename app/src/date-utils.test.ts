@@ -103,6 +103,12 @@ it.each([
   ['Fair February 3 10am to 5pm', '2025-02-03 10:00', '2025-02-03 17:00'],
   ['Lunch Wednesday', '2024-03-06 12:00', '2024-03-06 13:00'],
   ['Call at 9am', '2024-03-06 09:00', '2024-03-06 10:00'],
+  ['Call mum at 5', '2024-03-06 17:00', '2024-03-06 18:00'],
+  ['Dinner tomorrow at 7:30', '2024-03-07 19:30', '2024-03-07 20:30'],
+  ['Shift tomorrow from 6 to 10', '2024-03-07 18:00', '2024-03-07 22:00'],
+  ['Class tomorrow 6-8am', '2024-03-07 06:00', '2024-03-07 08:00'],
+  ['Run tomorrow morning at 7', '2024-03-07 07:00', '2024-03-07 08:00'],
+  ['Flight tomorrow at 06:40', '2024-03-07 06:40', '2024-03-07 07:40'],
   ['Dentist last Monday', '2024-03-04 12:00', '2024-03-04 13:00'],
 ])('plans %j for %s to %s', (text, start, end) => {
   const parsed = DateUtils.parseDateString(text, true);

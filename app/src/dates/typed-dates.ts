@@ -1,5 +1,6 @@
 import * as chrono from 'chrono-node/en';
 import { dayjs, type Dayjs } from './date-library';
+import { hasHalves, LAST_AFTERNOON_HOUR } from './typed-times';
 
 /** Dates that people write in words. */
 
@@ -45,7 +46,8 @@ export function parseDateString(text: string, isAhead = false): ParsedDateText {
   const now = dayjs();
   const sides = { start: unknownMoment(now), end: unknownMoment(now) };
   let leftoverText = text;
-  for (const result of chrono.parse(text, now.toDate())) {
+  const parser = isAhead ? plansParser() : chrono.casual;
+  for (const result of parser.parse(text, now.toDate())) {
     const step = isAhead ? untilAhead(result, now) : {};
     for (const name of SIDES) {
       const parts = result[name];
@@ -57,6 +59,38 @@ export function parseDateString(text: string, isAhead = false): ParsedDateText {
   const end = sides.end.moment;
   const hasEnd = end !== now && end.isAfter(start);
   return { start, end: hasEnd ? end : start.add(1, 'hour'), leftoverText };
+}
+
+let parserOfPlans: chrono.Chrono | undefined;
+
+function plansParser(): chrono.Chrono {
+  if (!parserOfPlans) {
+    parserOfPlans = chrono.casual.clone();
+    parserOfPlans.refiners.push({
+      refine({ text }, results) {
+        for (const result of results) if (isInAfternoon(result, text)) moveToAfternoon(result);
+        return results;
+      },
+    });
+  }
+  return parserOfPlans;
+}
+
+const EARLY = /\b(?:morning|breakfast|sunrise|dawn)\b/i;
+
+/** "Dinner at 7" is not in the morning. */
+function isInAfternoon({ text, start, end }: chrono.ParsingResult, phrase: string): boolean {
+  const hour = start.get('hour')!;
+  const isBare = start.isCertain('hour') && ![start, end].some(each => each?.isCertain('meridiem'));
+  if (!isBare || hour < 1 || hour > LAST_AFTERNOON_HOUR || EARLY.test(phrase)) return false;
+  // Who writes 5:30 where clocks count to 24, or 05:30, has named the hour.
+  return !/\b0\d/.test(text) && (hasHalves() || !/\d:\d/.test(text));
+}
+
+function moveToAfternoon({ start, end }: chrono.ParsingResult): void {
+  for (const parts of [start, end]) {
+    if (parts && parts.get('hour')! < 12) parts.assign('hour', parts.get('hour')! + 12);
+  }
 }
 
 interface PartlyKnownMoment {

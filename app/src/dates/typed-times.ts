@@ -7,7 +7,7 @@ export interface TimeOfDay {
 }
 
 /** Appointments before eight in the morning are rare: whoever types 3 means the afternoon. */
-const LAST_AFTERNOON_HOUR = 7;
+export const LAST_AFTERNOON_HOUR = 7;
 
 /** Takes "3", "3pm", "14:45" and the like; null when it names no time. */
 export function timeFromString(text: string): TimeOfDay | null {
@@ -24,7 +24,7 @@ export function timeFromString(text: string): TimeOfDay | null {
 }
 
 /** Whether times are written with AM and PM. Elsewhere 3:00 is always at night. */
-const hasHalves = () => digitsAt(3) === digitsAt(15);
+export const hasHalves = () => digitsAt(3) === digitsAt(15);
 
 const digitsAt = (hour: number) =>
   format(dayjs().hour(hour).minute(0), 'LT')!.replace(/\P{Number}/gu, '');
