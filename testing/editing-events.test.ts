@@ -128,7 +128,14 @@ it('makes an event, and invites who was still being typed', async () => {
   // To see whether that day is free.
   await calendar.locator('[data-calendar-container=day-column]').nth(7).click();
   await press(calendar, 'Add Invitees');
-  await calendar.locator('.event-editor input:focus').pressSequentially('ann@example.com');
+  await calendar.locator('.event-editor input:focus').pressSequentially('Uncle Bob');
+  await press(calendar, 'Save');
+  await calendar.getByText('Please provide a valid email address.').waitFor();
+  await calendar.getByRole('option', { name: 'Uncle Bob' }).click();
+  await calendar.keyboard.press('Delete');
+  await calendar
+    .locator('.event-editor .tokenizing-field input')
+    .pressSequentially('ann@example.com');
   await press(calendar, 'Save');
   const allLines = () => linesOnServer('');
   await expect.poll(allLines, { timeout: 30_000 }).toContain('SUMMARY:Tea');

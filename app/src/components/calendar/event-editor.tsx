@@ -1,7 +1,10 @@
 import { type ReactNode, useRef, useState } from 'react';
 import type { EventForm } from '../../calendar/event-form';
+import type { EventAttendee } from '../../calendar/occurrences';
 import { lastDay, midnightAfter, wholeDays, withTimes } from '../../calendar/whole-days';
 import { chosenInZone, shownInZone, withZone } from '../../calendar/zone-clock';
+import { Contact } from '../../flux/models/contact';
+import { ContactStore } from '../../flux/stores/contact-store';
 import { localized } from '../../intl';
 import { useUnsavedForm } from '../../services/unsaved-forms';
 import { DatePicker } from '../date-picker';
@@ -35,7 +38,7 @@ export function EventEditor(props: EventEditorProps) {
   const { initial, calendar, canRepeat = true, onSave, onCancel } = props;
   const [first] = useState(initial);
   const [form, setForm] = useState(first);
-  const [isRefused, setRefused] = useState(false);
+  const [refusal, setRefusal] = useState<Refusal | null>(null);
   const [showInvitees, setShowInvitees] = useState(initial.attendees.length > 0);
   const [showNotes, setShowNotes] = useState(initial.notes !== '');
   const invitees = useRef<EventAttendeesInputHandle>(null);
@@ -47,7 +50,7 @@ export function EventEditor(props: EventEditorProps) {
   const change = (changes: Partial<EventForm>) => {
     latest.current = { ...latest.current, ...changes };
     setForm(latest.current);
-    setRefused(false);
+    setRefusal(null);
   };
   // A double click must not make two events.
   const isSaving = useRef(false);
@@ -55,9 +58,10 @@ export function EventEditor(props: EventEditorProps) {
     if (isSaving.current) return;
     isSaving.current = true;
     await invitees.current?.finishInput();
-    const endsBeforeStart = latest.current.end < latest.current.start;
-    setRefused(endsBeforeStart);
-    isSaving.current = !endsBeforeStart && (await onSave(latest.current));
+    const refused = refusalOf(latest.current, first);
+    setRefusal(refused);
+    if (refused === 'guests') setShowInvitees(true);
+    isSaving.current = !refused && (await onSave(latest.current));
   };
   const reveal =
     (show: (isShown: boolean) => void, field: () => { focus(): void } | null) => () => {
@@ -84,10 +88,8 @@ export function EventEditor(props: EventEditorProps) {
         {calendar}
         <LocationVideoInput value={form.location} onChange={location => change({ location })} />
         <EventTimes form={form} change={change} />
-        {isRefused && (
-          <div className="event-editor-error" role="alert">
-            {localized('The event would end before it starts.')}
-          </div>
+        {refusal === 'times' && (
+          <Refused>{localized('The event would end before it starts.')}</Refused>
         )}
         {!form.allDay && (
           <TimeZoneSelector
@@ -115,6 +117,9 @@ export function EventEditor(props: EventEditorProps) {
               attendees={form.attendees}
               change={attendees => change({ attendees })}
             />
+            {refusal === 'guests' && (
+              <Refused>{localized('Please provide a valid email address.')}</Refused>
+            )}
           </EditorSection>
         ) : (
           <AddLink onClick={reveal(setShowInvitees, () => invitees.current)}>
@@ -142,6 +147,23 @@ export function EventEditor(props: EventEditorProps) {
     </TabGroupRegion>
   );
 }
+
+type Refusal = 'times' | 'guests';
+
+function refusalOf({ start, end, attendees }: EventForm, first: EventForm): Refusal | null {
+  if (end < start) return 'times';
+  // Of those whom another program has invited, only their server may know the address.
+  const isKnown = (email: string) => first.attendees.some(attendee => attendee.email === email);
+  const isReachable = ({ email }: EventAttendee) =>
+    isKnown(email) || ContactStore.isValidContact(new Contact({ email }));
+  return attendees.every(isReachable) ? null : 'guests';
+}
+
+const Refused = ({ children }: { readonly children: ReactNode }) => (
+  <div className="event-editor-error" role="alert">
+    {children}
+  </div>
+);
 
 interface EventTimesProps {
   readonly form: EventForm;
