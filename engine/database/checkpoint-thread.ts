@@ -1,18 +1,20 @@
 /** The thread of `Checkpoints`. */
 import { parentPort, workerData } from 'node:worker_threads';
 import Sqlite from 'better-sqlite3';
+import { LONG_LOG, logSize } from './log-size';
 
-/** Whoever wants to write waits while the rest is copied, so it is worth that only now and then. */
-const LONG_LOG = 8000;
+/** In milliseconds. Somebody's click waits as well while this waits for those who read. */
+const PATIENCE = 250;
 
-const sqlite = new Sqlite(workerData as string, { timeout: 1000 });
+const path = workerData as string;
+const sqlite = new Sqlite(path, { timeout: PATIENCE });
 sqlite.pragma('synchronous = NORMAL');
 
 parentPort!.on('message', () => {
   try {
-    const [{ log }] = sqlite.pragma('wal_checkpoint(PASSIVE)') as [{ readonly log: number }];
-    // Writers that never pause would make the log grow without end.
-    if (log > LONG_LOG) sqlite.pragma('wal_checkpoint(RESTART)');
+    sqlite.pragma('wal_checkpoint(PASSIVE)');
+    // Writers that never pause would make the log grow without end, and nobody else makes its file shorter.
+    if (logSize(path) > LONG_LOG) sqlite.pragma('wal_checkpoint(TRUNCATE)');
   } catch {
     // Another engine is at it, or the file is damaged, which the engine itself will notice.
   }

@@ -10,6 +10,12 @@ const LONGEST_WAIT = 12;
 
 /** When the next step may begin, whichever work it belongs to. */
 let restEnd = -Infinity;
+let mayGoOn = (): Promise<void> => Promise.resolve();
+
+/** From now on each step waits for this as well. */
+export function holdSteps(until: () => Promise<void>): void {
+  mayGoOn = until;
+}
 
 /**
  * Writes much that nobody waits for. The engines of all accounts share one database, and a click in
@@ -25,6 +31,7 @@ export async function inSmallSteps<Item>(
   while (position < items.length) {
     const left = restEnd - performance.now();
     if (left > 0) await new Promise(resolve => setTimeout(resolve, left));
+    await mayGoOn();
     const first = position;
     const end = Math.min(position + ITEMS_PER_STEP, items.length);
     let rest = REST_AFTER_STEP;
