@@ -11,11 +11,11 @@ let running: ClientWithMail;
 let dav: DavServer;
 let page: Page;
 
-/** Seconds since 1970, of a full hour today. */
-const today = (hour: number) => new Date().setHours(hour, 0, 0, 0) / 1000;
+const DAY = 86_400;
+/** Seconds since 1970, of a full hour. Guests hear nothing of what is over, and today that depends on the time. */
+const tomorrow = (hour: number) => new Date().setHours(hour, 0, 0, 0) / 1000 + DAY;
 const stamp = (seconds: number) =>
   new Date(seconds * 1000).toISOString().replace(/[-:]|\.\d+/g, '');
-const DAY = 86_400;
 const GUESTS = ['ORGANIZER:mailto:nora@example.org', 'ATTENDEE:mailto:ben@example.net'];
 
 /** What another program has written there, and what nobody here knows. */
@@ -37,8 +37,8 @@ beforeAll(async () => {
       await server.give('nora@example.org', 'home', {
         ...{ kind: 'calendar', name: 'Home' },
         objects: {
-          'lunch.ics': event('Lunch', today(12), ...GUESTS),
-          'choir.ics': event('Choir', today(14) - 7 * DAY, 'RRULE:FREQ=DAILY'),
+          'lunch.ics': event('Lunch', tomorrow(12), ...GUESTS),
+          'choir.ics': event('Choir', tomorrow(14) - 7 * DAY, 'RRULE:FREQ=DAILY'),
         },
       });
     },
@@ -50,6 +50,7 @@ beforeAll(async () => {
   // A day has one column, and no second date of a series.
   const dayButton = page.getByRole('button', { name: 'Day', exact: true });
   await dayButton.press('Enter');
+  await page.keyboard.press('Control+ArrowRight');
   await box('Lunch').waitFor();
   // Each view has buttons of its own, but the keys go on from there.
   expect(await dayButton.evaluate(button => button === document.activeElement)).toBe(true);
@@ -80,7 +81,7 @@ it('moves and resizes an event with the keys, and takes that back', async () => 
     await page.keyboard.press(key);
     await answer('Tell the guests of this change?', 'Don’t Send');
   }
-  const [start, end] = [today(12) + 1800, today(13) + 2700];
+  const [start, end] = [tomorrow(12) + 1800, tomorrow(13) + 2700];
   await expectLines('lunch.ics', `DTSTART:${stamp(start)}`, `DTEND:${stamp(end)}`);
   await page.keyboard.press('Control+z');
   await expectLines('lunch.ics', `DTSTART:${stamp(start)}`, `DTEND:${stamp(end - 900)}`);
@@ -93,7 +94,7 @@ it('moves an event with the mouse', async () => {
   await page.mouse.move(x + 40, y + height * 1.5, { steps: 5 });
   await page.mouse.up();
   await answer('Tell the guests of this change?', 'Don’t Send');
-  await expectLines('lunch.ics', `DTSTART:${stamp(today(13) + 1800)}`);
+  await expectLines('lunch.ics', `DTSTART:${stamp(tomorrow(13) + 1800)}`);
 });
 
 it('lets an event repeat', async () => {
@@ -109,22 +110,22 @@ it('changes one date of a series, or all', async () => {
   await box('Choir').click();
   await page.keyboard.press('ArrowDown');
   await answer('Move recurring event "Choir"?', 'This occurrence only');
-  const scheduled = `RECURRENCE-ID:${stamp(today(14))}`;
-  await expectLines('choir.ics', scheduled, `DTSTART:${stamp(today(14) + 900)}`);
+  const scheduled = `RECURRENCE-ID:${stamp(tomorrow(14))}`;
+  await expectLines('choir.ics', scheduled, `DTSTART:${stamp(tomorrow(14) + 900)}`);
 
   await page.keyboard.press('Control+ArrowRight');
   await box('Choir').click();
   await page.keyboard.press('ArrowUp');
   await answer('Move recurring event "Choir"?', 'All occurrences');
-  const moved = `RECURRENCE-ID:${stamp(today(14) - 900)}`;
-  await expectLines('choir.ics', moved, `DTSTART:${stamp(today(14) - 7 * DAY - 900)}`);
+  const moved = `RECURRENCE-ID:${stamp(tomorrow(14) - 900)}`;
+  await expectLines('choir.ics', moved, `DTSTART:${stamp(tomorrow(14) - 7 * DAY - 900)}`);
 });
 
 it('deletes one date of a series, and a whole event', async () => {
   await page.keyboard.press('Delete');
   await answer('Delete or decline these events?', 'Delete');
   await answer('Delete recurring event "Choir"?', 'This occurrence only');
-  await expectLines('choir.ics', `EXDATE:${stamp(today(14) + DAY - 900)}`);
+  await expectLines('choir.ics', `EXDATE:${stamp(tomorrow(14) + DAY - 900)}`);
 
   await page.keyboard.press('Control+ArrowLeft');
   await box('Lunch').click();
@@ -150,7 +151,7 @@ it('makes an event from a phrase, and finds it again', async () => {
   // Nobody waits for the field: the first letters count too.
   void page.mouse.down();
   void page.mouse.up();
-  await page.keyboard.type('Tea with Ann today at 4pm');
+  await page.keyboard.type('Tea with Ann tomorrow at 4pm');
   await page.keyboard.press('Enter');
   await box('Tea with Ann').waitFor();
   // The same key must not press the button that has the focus again.
