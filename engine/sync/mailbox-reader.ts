@@ -229,6 +229,8 @@ export class MailboxReader {
   private noteClosed({ id }: FolderJSON): void {
     if (!this.closed.has(id)) this.searchIn(BEFORE_SEARCH);
     this.closed.add(id);
+    // The person would be told for ever that mail is still coming.
+    this.engine.folders.showProgress(id, { busy: false });
   }
 
   private readonly tellNews = oneAtATime(() =>

@@ -38,7 +38,12 @@ export async function readMailbox(
   onListed: () => void,
 ): Promise<boolean> {
   const { folders, places, store } = engine;
-  const progress = readableFolders(folders).map(folder => ({
+  const readable = readableFolders(folders);
+  for (const folder of folders.all()) {
+    // Every folder begins as one whose mail is still to come.
+    if (!readable.includes(folder)) folders.showProgress(folder.id, { busy: false });
+  }
+  const progress = readable.map(folder => ({
     folder,
     role: folder.role,
     older: new OlderMail(),

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
+import type { FolderJSON } from '../model-json';
 import type { Obstacles } from '../process-state';
 
 const ann = 'ann@example.org';
@@ -14,6 +15,9 @@ it('tells the person of a folder that fails at each look, until it does no more'
   await bed.giveRights('Closed', 'l');
   const engine = await bed.start();
   await expect.poll(() => bed.stored('Message').length, SOON).toBe(2);
+  // Nor does the other one seem to be read for ever, which is closed to the person.
+  const busy = () => bed.stored<FolderJSON>('Folder').filter(({ localStatus }) => localStatus.busy);
+  await expect.poll(busy, SOON).toEqual([]);
 
   const change = (sql: string) => {
     const database = new Sqlite(join(bed.configDir, 'larchfield.db'), { timeout: 5000 });

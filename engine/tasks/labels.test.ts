@@ -56,6 +56,8 @@ it('shows mail in the inbox and under each of its labels', async () => {
   await expect.poll(() => [shownIn('Filed'), shownIn('Archived')], SOON).toEqual([['Work'], [ALL]]);
   const messages = bed.stored<MessageJSON>('Message');
   expect(messages.filter(message => message.folder.role === 'inbox')).toHaveLength(5);
+  const busy = () => bed.stored<FolderJSON>('Folder').filter(({ localStatus }) => localStatus.busy);
+  await expect.poll(busy, SOON).toEqual([]);
 });
 
 it.each([

@@ -43,7 +43,7 @@ export async function setUpAccounts(
   const accounts = trialAccounts.map(({ email, password, life }) => ({
     id: life,
     name: 'Nora Lind',
-    provider: server.gmail ? 'gmail' : 'imap',
+    provider: 'imap',
     emailAddress: email,
     label: email,
     settings: {

@@ -46,8 +46,7 @@ export function MailImportantIcon({
 }
 MailImportantIcon.displayName = 'MailImportantIcon';
 
-const importantCategory = (accountId: string) =>
-  CategoryStore.getCategoryByRole(accountId, 'important');
+const importantCategory = (accountId: string) => CategoryStore.getImportantLabel(accountId);
 
 const isImportant = (thread: Thread, category: Category | null) =>
   category !== null && thread.labels.some(({ id }) => id === category.id);

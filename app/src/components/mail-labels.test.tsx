@@ -43,8 +43,11 @@ beforeAll(async () => {
   Actions.queueTask.listen(task => queued.push(task as ChangeLabelsTask));
   mail = await mailChangesIn(page);
   mail.persist(...['inbox', 'important', 'sent', 'Work', 'Zoo'].map(name => label(name)));
+  const { Folder } = await import('../flux/models/folder');
+  const important = { id: 'b', accountId: 'ben', path: '[Gmail]/Important', role: 'important' };
+  mail.persist(new Folder(important));
   const { CategoryStore } = await import('../flux/stores/category-store');
-  await eventually(() => expect(CategoryStore.categories()).toHaveLength(5));
+  await eventually(() => expect(CategoryStore.categories()).toHaveLength(6));
 });
 afterAll(async () => {
   mail.close();
@@ -110,6 +113,10 @@ it('marks a conversation as important, and takes the mark away', () => {
     ['one', 'important', ''],
     ['two', '', 'important'],
   ]);
+  // Another account has a mere folder for it.
+  drawAnew(<MailImportantIcon thread={new Thread({ id: 'three', accountId: 'ben' })} />);
+  expect(icon()).toBeNull();
+  drawAnew(<MailImportantIcon thread={thread('two', 'important')} />);
   act(() => void AppEnv.config.set('core.workspace.showImportant', false));
   expect(icon()).toBeNull();
 });

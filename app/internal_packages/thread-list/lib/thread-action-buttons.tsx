@@ -5,7 +5,6 @@ import {
   FocusedPerspectiveStore,
   TaskFactory,
   localized,
-  type Label,
   type MailboxPerspective,
   type Task,
   type Thread,
@@ -143,7 +142,11 @@ function ToggleStarredButton({ items: threads }: ThreadActionProps) {
 }
 
 function HiddenToggleImportantButton({ items: threads }: ThreadActionProps) {
-  const isOffered = useIsOffered(mailbox => mailbox.canMoveThreadsTo(threads, 'important'));
+  const isOffered = useIsOffered(
+    mailbox =>
+      mailbox.canMoveThreadsTo(threads, 'important') &&
+      threads.every(({ accountId }) => CategoryStore.getImportantLabel(accountId)),
+  );
   if (!isOffered || AppEnv.config.get('core.workspace.showImportant') !== true) return null;
   const areImportant = threads.every(({ labels }) =>
     labels.some(({ role }) => role === 'important'),
@@ -159,7 +162,7 @@ function HiddenToggleImportantButton({ items: threads }: ThreadActionProps) {
 
 function tasksForMarkingImportant(items: readonly Thread[], isImportant: boolean) {
   return TaskFactory.tasksForThreadsByAccountId(items, (threads, accountId) => {
-    const important = CategoryStore.getCategoryByRole(accountId, 'important') as Label | null;
+    const important = CategoryStore.getImportantLabel(accountId);
     if (!important) return null;
     return new ChangeLabelsTask({
       source: 'Keyboard Shortcut',

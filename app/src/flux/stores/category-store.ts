@@ -2,6 +2,7 @@ import { Categories } from '../../global/quenby-observables';
 import { QuenbyStore } from '../../global/quenby-store';
 import type { Account } from '../models/account';
 import { Category } from '../models/category';
+import { Label } from '../models/label';
 import { AccountStore } from './account-store';
 
 type AccountOrId = Account | string;
@@ -104,6 +105,12 @@ class CategoryStoreClass extends QuenbyStore {
   /** Where archived mail goes. */
   getArchiveCategory(accountOrId: MaybeAccount): Category | null {
     return this.ofKnownAccount(accountOrId, 'archive') ?? this.getAllMailCategory(accountOrId);
+  }
+
+  /** None where important mail has a folder of the server's instead: nobody can mark a conversation with that. */
+  getImportantLabel(accountOrId: AccountOrId): Label | null {
+    const category = this.getCategoryByRole(accountOrId, 'important');
+    return category instanceof Label ? category : null;
   }
 
   private ofKnownAccount(accountOrId: MaybeAccount, role: string): Category | null {
