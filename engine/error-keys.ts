@@ -32,11 +32,14 @@ interface ServerError extends Error {
   readonly command?: string;
 }
 
+/** Gmail, to whoever has asked for much in a short time. By its code the mailbox would be full. */
+export const TOO_MUCH_ASKED = /exceeded.*bandwidth|bandwidth limit/i;
+
 /** Servers that say in words what they want of the person. The first match counts. */
 const SERVER_SENTENCES: readonly (readonly [RegExp, string])[] = [
   [/application-specific password/i, 'ErrorGmailApplicationSpecificPasswordRequired'],
   [/not enabled for imap|imap (access )?is (disabled|not enabled)/i, 'ErrorGmailIMAPNotEnabled'],
-  [/exceeded.*bandwidth|bandwidth limit/i, 'ErrorGmailExceededBandwidthLimit'],
+  [TOO_MUCH_ASKED, 'ErrorGmailExceededBandwidthLimit'],
   [/too many simultaneous connections/i, 'ErrorGmailTooManySimultaneousConnections'],
   [/account is blocked.*sign in.*web|sign in.*outlook/i, 'ErrorOutlookLoginViaWebBrowser'],
   [/(log|sign) ?in via (your )?(web|browser)|webmail/i, 'ErrorNeedsConnectToWebmail'],

@@ -1,3 +1,5 @@
+import { TOO_MUCH_ASKED } from '../error-keys';
+
 /** The code for what the person has no right to. */
 export const NO_CHANGES_HERE = 'NOPERM';
 
@@ -17,8 +19,14 @@ export class ServerRefusal extends Error {
     super(`${what} - the server refused: ${response || 'no reason given'}`);
   }
 
+  /** It will be done in a while: there is nothing that the person could do about it. */
+  get isPassing(): boolean {
+    return TOO_MUCH_ASKED.test(this.response);
+  }
+
   /** Older servers say so in words only, as below. */
   get isForWantOfRoom(): boolean {
+    if (this.isPassing) return false;
     return this.serverResponseCode === 'OVERQUOTA' || /quota/i.test(this.response);
   }
 
@@ -30,7 +38,7 @@ export class ServerRefusal extends Error {
 
   /** Then nothing can be said of the folder. Other refusals may be about a single message in it. */
   get isOfWholeFolder(): boolean {
-    return this.what.startsWith('SELECT ');
+    return this.isPassing || this.what.startsWith('SELECT ');
   }
 }
 

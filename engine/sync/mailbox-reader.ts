@@ -213,7 +213,7 @@ export class MailboxReader {
       this.unreadable.noteSuccess('look', folder);
     } catch (error) {
       if (!this.ended) this.unreadable.noteFailure('look', folder, error);
-      if (error instanceof ServerRefusal && error.isOfWholeFolder) this.noteClosed(folder);
+      if (isClosedToUs(error)) this.noteClosed(folder);
       throw error;
     }
     void this.tellNews();
@@ -255,7 +255,7 @@ export class MailboxReader {
           if (this.ended) return;
           engine.log.write(`Could not read ${folder.path}`, error);
           this.unreadable.noteFailure('read', folder, error);
-          if (error instanceof ServerRefusal && error.isOfWholeFolder) this.noteClosed(folder);
+          if (isClosedToUs(error)) this.noteClosed(folder);
         },
         () => this.events.onAllRead(),
       );
@@ -316,4 +316,8 @@ export class MailboxReader {
       return false;
     }
   }
+}
+
+function isClosedToUs(error: unknown): boolean {
+  return error instanceof ServerRefusal && error.isOfWholeFolder && !error.isPassing;
 }

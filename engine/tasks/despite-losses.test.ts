@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { ConnectionLost, type ServerConnection } from '../connection/server-connection';
+import { ServerRefusal } from '../connection/server-refusal';
 import { despiteLosses } from './despite-losses';
 
 const { waits } = vi.hoisted(() => ({ waits: [] as number[] }));
@@ -22,4 +23,17 @@ it.each([
   const result = despiteLosses(server, lose, false, new AbortController().signal);
   await expect(result).rejects.toThrow(ConnectionLost);
   expect(waits.reduce((sum, wait) => sum + wait)).toBe(seconds * 1000);
+});
+
+it.each([
+  ['Account exceeded command or bandwidth limits. (Failure)', 'done'],
+  ['Quota exceeded (mailbox for user is full)', 'refused'],
+])('waits for a server that says %j: %s', async (words, outcome) => {
+  waits.length = 0;
+  const refusal = new ServerRefusal('MOVE', words, 'OVERQUOTA');
+  const work = () => (waits.length < 20 ? Promise.reject(refusal) : Promise.resolve('done'));
+  const server = {} as ServerConnection;
+  const result = despiteLosses(server, work, false, new AbortController().signal);
+  await expect(result.catch(() => 'refused')).resolves.toBe(outcome);
+  expect(refusal.isForWantOfRoom).toBe(outcome === 'refused');
 });

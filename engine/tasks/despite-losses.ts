@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { ConnectionLost, type ServerConnection } from '../connection/server-connection';
+import { ServerRefusal } from '../connection/server-refusal';
 import { unlessAborted } from '../unless-aborted';
 
 /**
@@ -8,12 +9,14 @@ import { unlessAborted } from '../unless-aborted';
  * up, and the tasks behind it must not wait for ever.
  */
 const WAITS = [2, 10, 20, 30, 60, 60, 60, 60, 60, 60, 60, 60].map(seconds => seconds * 1000);
+/** Between two tries while the server has had enough of this account. That can last for hours. */
+const UNTIL_WELCOME = 3 * 60_000;
 /** Waits in a row in which the line held. Then it is certain sooner. */
 const ENOUGH_CALM = 4;
 
 /**
- * Does a task's half on the server, and again when the connection is lost on the way: that is not the server's
- * no. `work` is told whether an earlier try may have done part of it.
+ * Does a task's half on the server, and again when the connection is lost on the way, or when the server only asks
+ * for patience: that is not its no. `work` is told whether an earlier try may have done part of it.
  */
 export async function despiteLosses<Result>(
   server: ServerConnection,
@@ -22,11 +25,16 @@ export async function despiteLosses<Result>(
   callOff: AbortSignal,
 ): Promise<Result> {
   let calm = 0;
-  for (let tries = 0; ; tries++) {
+  let losses = 0;
+  for (let hasTried = isRepeat; ; hasTried = true) {
     try {
-      return await work(isRepeat || tries > 0);
+      return await work(hasTried);
     } catch (error) {
-      const wait = WAITS[tries];
+      if (error instanceof ServerRefusal && error.isPassing) {
+        await unlessAborted(pause(UNTIL_WELCOME), callOff);
+        continue;
+      }
+      const wait = WAITS[losses++];
       if (!(error instanceof ConnectionLost) || wait === undefined || calm >= ENOUGH_CALM) {
         throw error;
       }

@@ -206,3 +206,19 @@ it('puts mail back into the inbox that a former version has shown elsewhere', as
   await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['INBOX', IMPORTANT]);
   expect(bed.stored('Message')).toMatchObject([{ folder: { role: 'inbox' } }]);
 });
+
+it('keeps mail archived while Gmail has had enough of this account', async () => {
+  add('Picnic', 'INBOX', 'Family');
+  const engine = await bed.start();
+  await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['Family', 'INBOX']);
+  bed.server.gmail!.throttled = /./;
+  const threadIds = [threadOf('Picnic')!.id];
+  const task = { threadIds, folder: folder(ALL), previousFolder: folder('INBOX') };
+  const id = engine.queue('ChangeFolderTask', task);
+  await expect(engine.endOf(id, 4000)).rejects.toThrow();
+  expect(shownIn('Picnic')).toEqual(['Family']);
+  await engine.kill();
+  bed.server.gmail!.throttled = undefined;
+  expect((await (await bed.start()).endOf(id)).error).toBeUndefined();
+  expect(onServer('Picnic')).toEqual(['Family', ALL].sort());
+});
