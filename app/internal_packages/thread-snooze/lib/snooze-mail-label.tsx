@@ -12,14 +12,19 @@ export function SnoozeMailLabel({ thread }: { readonly thread: Thread }) {
   const time = wakeUpTime(thread);
   if (!time) return null;
 
-  const displayName = (
+  const name = (
     <span className="snooze-time">
       <RetinaImg name="icon-snoozed.png" mode={RetinaImg.Mode.ContentIsMask} />
       {DateUtils.format(time, DateUtils.DATE_FORMAT_SHORT)}
     </span>
   );
   // Looks like a label, though the account has none of that name.
-  const label = { displayName, isLockedCategory: () => true, hue: () => HUE };
+  const label = {
+    displayName: name,
+    shownName: name,
+    isLockedCategory: () => true,
+    hue: () => HUE,
+  };
   return <MailLabel key={`snooze-message-${thread.id}`} label={label as unknown as Category} />;
 }
 SnoozeMailLabel.displayName = 'SnoozeMailLabel';
