@@ -179,10 +179,11 @@ it('shows the mail to assistants, also to one of another maker', async () => {
   expect(messages[0].body).toContain('About Lunch');
   expect(await call('get_message', { messageId: messages[0].id })).toEqual(messages[0]);
   const bill = await call('get_thread', { threadId: (await threadNamed('Invoice')).id });
-  const { body } = bill.messages[0];
+  const { body, snippet } = bill.messages[0];
   expect(body).toContain('<b>5 Euro</b> by <a href="https://shop.example/pay">Friday</a>');
   expect(body).toMatch(/on wide screens.*on blue.*cut nowhere.*on a shade.*run of colours/s);
-  expect(body).not.toContain('HIDDEN');
+  expect(body + snippet).not.toContain('HIDDEN');
+  expect(snippet).toMatch(/^Please pay 5 Euro/);
   // It comes in parts.
   const chronicle = await call('get_thread', { threadId: (await threadNamed('Chronicle')).id });
   expect(chronicle.messages[0].body).toContain('and the end');

@@ -269,6 +269,7 @@ export * as MailRulesTemplates from '../mail-rules/templates';
 export { refreshMailRulesFromServer, startMailRulesRemoteSync } from '../mail-rules/remote-rules';
 
 // Showing mail
+export { visibleText } from '../services/search/visible-text';
 export { SanitizeTransformer } from '../services/sanitize-transformer';
 export { QuotedHTMLTransformer } from '../services/quoted-html-transformer';
 export { InlineStyleTransformer } from '../services/inline-style-transformer';

@@ -1,8 +1,19 @@
-import type { Category, Contact, Message, Thread } from 'quenby-exports';
+import {
+  visibleText,
+  type Category,
+  type Contact,
+  type Message,
+  type Thread,
+} from 'quenby-exports';
 import { isMessageAllowed, isThreadAllowed } from './mcp-access-control';
 import { shownHTML } from './shown-html';
 
 // What assistants get to see of the mail. Nothing is left of what they may not see.
+
+/** Some of it may be text that the sender has hidden from people: no more than their own lists show. */
+const LONGEST_UNSEEN = 100;
+/** As long as snippets are. */
+const LONGEST_SEEN = 400;
 
 export function serializeCategory({ id, displayName, role }: Category) {
   return { id, name: displayName || role };
@@ -23,7 +34,7 @@ export function serializeThreadSummary(thread: Thread, { includeMessageCount = f
   return {
     id,
     subject,
-    snippet,
+    snippet: snippet?.slice(0, LONGEST_UNSEEN),
     unread,
     starred,
     lastMessageReceivedTimestamp: thread.lastMessageReceivedTimestamp,
@@ -53,8 +64,12 @@ export function serializeThreadDetail(thread: Thread, messages: readonly Message
 /** With its body, which must have been loaded. */
 export function serializeMessageDetail(message: Message) {
   if (!isMessageAllowed(message)) return null;
-  const { id, headerMessageId, threadId, subject, date, snippet, plaintext } = message;
-  const body = message.body && !plaintext ? shownHTML(message.body) : message.body;
+  const { id, headerMessageId, threadId, subject, date, plaintext } = message;
+  const isHTML = Boolean(message.body) && !plaintext;
+  const body = isHTML ? shownHTML(message.body!) : message.body;
+  const snippet = isHTML
+    ? visibleText(body!, { maxLength: LONGEST_SEEN }).replace(/\s+/g, ' ').trim()
+    : message.snippet;
   const { unread, starred, draft, replyToHeaderMessageId, accountId } = message;
   return {
     id,

@@ -33,7 +33,7 @@ export function PreferencesMcpAudit() {
               {entries.toReversed().map((entry, index) => (
                 <tr key={entries.length - index}>
                   <td title={DateUtils.fullTimeString(new Date(entry.timestamp))}>
-                    {relativeTime(entry.timestamp)}
+                    {DateUtils.shortTimeString(new Date(entry.timestamp))}
                   </td>
                   <td>{entry.toolName}</td>
                   <td className="params" title={entry.params}>
@@ -53,11 +53,3 @@ export function PreferencesMcpAudit() {
   );
 }
 PreferencesMcpAudit.displayName = 'PreferencesMcpAudit';
-
-export function relativeTime(timestamp: number, now = Date.now()): string {
-  const seconds = Math.floor((now - timestamp) / 1000);
-  if (seconds < 60) return `${seconds}s ago`;
-  if (seconds < 3600) return `${Math.floor(seconds / 60)}m ago`;
-  if (seconds < 86_400) return `${Math.floor(seconds / 3600)}h ago`;
-  return new Date(timestamp).toLocaleDateString();
-}
