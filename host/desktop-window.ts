@@ -72,6 +72,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     this.answers = options.answers;
     this.state = {
       bounds,
+      normalBounds: bounds,
       minimumSize: { width: 1, height: 1 },
       isVisible: false,
       isFocused: false,
@@ -151,7 +152,8 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   }
 
   setBounds(bounds: Partial<Rectangle>) {
-    this.change({ bounds: { ...this.state.bounds, ...bounds } });
+    const wanted = { ...this.state.bounds, ...bounds };
+    this.change({ bounds: wanted, normalBounds: wanted });
     this.native?.setBounds(bounds);
   }
 

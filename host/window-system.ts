@@ -50,7 +50,7 @@ export interface NativeWindow extends EventEmitter<NativeWindowEvents> {
 
 export type NativeWindowState = Pick<
   WindowState,
-  'bounds' | 'isFocused' | 'isMinimized' | 'isMaximized' | 'isFullScreen'
+  'bounds' | 'normalBounds' | 'isFocused' | 'isMinimized' | 'isMaximized' | 'isFullScreen'
 >;
 
 export type NativeWindowEvents = {

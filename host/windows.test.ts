@@ -117,10 +117,11 @@ describe('on the desktop', () => {
       const { window } = await tested.open({ bounds });
       window.show();
       change(window);
-      await soon(() => expect(window.state).toMatchObject({ ...expected, isFocused: true }));
+      const all = { ...expected, isFocused: true, normalBounds: bounds };
+      await soon(() => expect(window.state).toMatchObject(all));
       window.hide();
       window.show();
-      await soon(() => expect(window.state).toMatchObject({ ...expected, isFocused: true }));
+      await soon(() => expect(window.state).toMatchObject(all));
       window.unmaximize();
       window.setFullScreen(false);
       await soon(() => expect(window.state.bounds).toEqual(bounds));

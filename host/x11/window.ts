@@ -84,6 +84,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     super();
     this.state = {
       bounds: this.normalBounds,
+      normalBounds: this.normalBounds,
       isFocused: false,
       isMinimized: false,
       isMaximized: false,
@@ -164,7 +165,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
       this.moving = undefined;
       this.refresh();
     }, LONGEST_MOVE_MS).unref();
-    this.change({ bounds });
+    this.change({ bounds, normalBounds: bounds });
     this.next(() => {
       // A window of fixed size would keep the former one.
       this.writeHints();
@@ -261,7 +262,8 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     const isFullScreen = list.includes(atoms.fullScreen);
     const isMinimized = list.includes(atoms.minimized);
     this.normal.learn(bounds, !isMaximized && !isFullScreen && !isMinimized);
-    this.change({ bounds, isMaximized, isFullScreen, isMinimized });
+    const { normalBounds } = this;
+    this.change({ bounds, normalBounds, isMaximized, isFullScreen, isMinimized });
   }
 
   /** Else whoever quits in that moment would find the window in its former place the next time. */

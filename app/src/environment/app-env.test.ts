@@ -35,6 +35,16 @@ it('opens the main window in the middle of the screen, and then where it was lef
   await start();
   await expect.poll(size).toEqual({ width: 1000, height: 700 });
   expect(await page.evaluate(() => AppEnv.getColumnWidth('ThreadList'))).toBe(333);
+
+  // Maximised, it still knows where it goes back to.
+  await page.evaluate(() => AppEnv.maximize());
+  await expect.poll(() => size().then(({ width }) => width > 1000)).toBe(true);
+  await page.evaluate(() => AppEnv.quit());
+  await client.ended;
+  await start();
+  await expect.poll(() => size().then(({ width }) => width > 1000)).toBe(true);
+  const { normalBounds } = await page.evaluate(() => window.quenbyHost!.state.window!);
+  expect(normalBounds).toMatchObject({ width: 1000, height: 700 });
 });
 
 it('lets stores finish their work before the page loads again', async () => {

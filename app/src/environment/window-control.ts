@@ -98,11 +98,10 @@ export class WindowControl extends RememberingWindow {
     callWindowMethod('setPosition', pixels(x, 0), pixels(y, 0));
   }
 
-  /** Widens the window when it is narrower. */
+  /** The host widens the window when it is narrower: only that knows how wide it is after a start. */
   setMinimumWidth(width: number): void {
-    const { bounds, minimumSize } = windowState();
-    changeWindow({ minimumSize: { width: pixels(width, 0), height: minimumSize.height } });
-    if (bounds.width < width) this.setSize(width, bounds.height);
+    const { height } = windowState().minimumSize;
+    changeWindow({ minimumSize: { width: pixels(width, 0), height } });
   }
 
   center(): void {
@@ -153,7 +152,8 @@ export class WindowControl extends RememberingWindow {
   }
 
   storeWindowDimensions(): void {
-    const dimensions = this.getWindowDimensions();
+    // A maximised window would otherwise have nothing to go back to after the next start.
+    const dimensions = { ...this.getWindowDimensions(), ...windowState().normalBounds };
     if (isValidDimensions(dimensions)) this.savedState.windowDimensions = dimensions;
   }
 

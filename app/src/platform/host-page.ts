@@ -59,6 +59,8 @@ export interface HostState {
 
 export interface WindowState {
   readonly bounds: Rectangle;
+  /** Where it goes back to from full screen, maximised or minimised. */
+  readonly normalBounds: Rectangle;
   readonly minimumSize: { readonly width: number; readonly height: number };
   readonly isVisible: boolean;
   readonly isFocused: boolean;
