@@ -3,6 +3,9 @@ import { mark, markOnce } from '../mail/marks';
 import type { LocalMail } from '../local-mail';
 import type { ContactJSON, ContactRowJSON, MessageJSON } from '../model-json';
 
+/** Calendars that take the answers to their invitations by mail. Each invitation may have an address of its own. */
+const CALENDAR = /@(?:imip\.me\.com|(?:[\w-]+\.)?calendar\.google\.com)$/;
+
 /**
  * Counts the people whom the user has written to: they are offered when an address is typed, the most
  * frequent first. Each message counts once.
@@ -13,7 +16,7 @@ export function countRecipients(change: MailChange, mail: LocalMail, message: Me
   for (const person of [...message.to, ...message.cc, ...message.bcc]) {
     const address = person.email.toLowerCase();
     const isKnown = recipients.has(address) && !hasName(person);
-    if (address && !isKnown) recipients.set(address, person);
+    if (address && !isKnown && !CALENDAR.test(address)) recipients.set(address, person);
   }
   for (const own of mail.account.ownAddresses) recipients.delete(own);
   for (const person of recipients.values()) countPerson(change, mail, person);

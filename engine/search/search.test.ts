@@ -29,7 +29,8 @@ it('finds conversations by all that was said in them, and by where they lie', as
   const answer = [
     'References: <a@example.org>',
     'From: ann@example.org',
-    'To: Cem <cem@example.org>',
+    // Nobody writes to a calendar that only takes answers to its invitations.
+    'To: Cem <cem@example.org>, 2_ge3tsnjsgm@imip.me.com',
   ];
   bed.server.deliver(ann, letter('Re: Harbour', { headers: answer, text: 'What a pity' }), 'Sent');
   bed.server.deliver(ann, letter('Other'));
