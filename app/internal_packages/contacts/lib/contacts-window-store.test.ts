@@ -71,6 +71,10 @@ it('shows the contacts of each choice by name, and what is new among them', asyn
   expect(whole.map(({ name }) => name)).toEqual(names());
   expect(whole.at(-1)!.info).toEqual({ vcf: 'her card' });
 
+  const groupsWithin = (count: number) =>
+    Store.groupsWithin(listed.slice(0, count)).map(({ name }) => name);
+  expect([groupsWithin(4), groupsWithin(3)]).toEqual([['Choir'], []]);
+
   Store.setSearch('BEN@');
   expect(names()).toEqual(['Ben']);
   Store.setPerspective({ type: 'found-in-mail', accountId: 'a', label: 'Found in Mail (A)' });

@@ -84,6 +84,16 @@ class ContactsWindowStore extends QuenbyStore {
     return this.allGroups;
   }
 
+  /** The groups that have members among these contacts, and no others. */
+  groupsWithin(contacts: readonly Contact[]): readonly ContactGroup[] {
+    const ids = new Set(contacts.map(({ id }) => id));
+    const groupsOf = (members: readonly Contact[]) =>
+      new Set(members.flatMap(({ contactGroups }) => contactGroups as string[]));
+    const inside = groupsOf(contacts);
+    const outside = groupsOf(this.contacts.filter(({ id }) => !ids.has(id)));
+    return this.allGroups.filter(({ id }) => inside.has(id) && !outside.has(id));
+  }
+
   books(): readonly ContactBook[] {
     return this.allBooks;
   }

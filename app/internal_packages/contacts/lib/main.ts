@@ -47,7 +47,7 @@ export function activate(): void {
   }
   commands = AppEnv.commands.add(document.body, {
     'contacts:import-vcf': importContacts,
-    'contacts:export-vcf-all': () => void exportContactsToFile(Store.filteredContacts()),
+    'contacts:export-vcf-all': exportAll,
   });
   for (const [component, place] of components()) ComponentRegistry.register(component, place);
   AppEnv.onBeforeUnload(mayLeaveImports);
@@ -58,6 +58,11 @@ export function deactivate(): void {
   AppEnv.removeUnloadCallback(mayLeaveImports);
   commands?.dispose();
   commands = null;
+}
+
+function exportAll() {
+  const contacts = Store.filteredContacts();
+  void exportContactsToFile(contacts, Store.groupsWithin(contacts));
 }
 
 function importContacts() {

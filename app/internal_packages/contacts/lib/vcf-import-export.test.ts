@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { Account } from '../../../src/flux/models/account';
 import { Contact } from '../../../src/flux/models/contact';
+import { ContactGroup } from '../../../src/flux/models/contact-group';
 import { textOfCardFile } from './card-file-text';
 import {
   contactToVCFString,
@@ -210,6 +211,22 @@ it('writes all that Google tells of somebody', () => {
     'RELATED;TYPE=brother:Ben',
     'NICKNAME:Annie',
   ]);
+});
+
+it('exports groups so that they can be imported again', async () => {
+  const showSaveDialog = vi.fn(async (_options, callback) => callback('/home/ann/a.vcf'));
+  vi.stubGlobal('AppEnv', { showSaveDialog });
+  const vcf = 'BEGIN:VCARD\r\nFN:Ann\r\nUID:urn:uuid:a\r\nEND:VCARD\r\n';
+  const ann = new Contact({ source: 'carddav', contactGroups: ['g'], info: { vcf, href: '' } });
+  const others = new Contact({ id: 'b', name: 'Ben', source: 'mail' });
+  await exportContactsToFile([ann, others], [new ContactGroup({ id: 'g', name: 'Choir, 8' })]);
+  const written: string = await vi.waitFor(() => filesBridge.write.mock.lastCall![1]);
+  const imported = await vcfStringToContacts(written, 'a');
+  expect(imported.map(({ name }) => name)).toEqual(['Ann', 'Ben', 'Choir, 8']);
+  const [, uid] = /UID:(.*)\r/.exec(imported[0]!.info!.vcf)!;
+  const card = imported[2]!.info!.vcf;
+  expect(card.match(/MEMBER:.*/g)).toEqual([`MEMBER:urn:uuid:${uid}`]);
+  expect(card).toContain('KIND:group');
 });
 
 it('exports to the file that the person chooses', async () => {

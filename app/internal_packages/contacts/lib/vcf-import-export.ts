@@ -3,6 +3,7 @@ import {
   AccountStore,
   Actions,
   Contact,
+  type ContactGroup,
   ContentLines,
   File,
   GOOGLE_CONTACTS_SITE,
@@ -40,6 +41,30 @@ export function contactToVCFString(contact: Contact): string {
 
 export const contactsToVCFFileContent = (contacts: readonly Contact[]) =>
   contacts.map(contactToVCFString).join('\r\n');
+
+/** In the words of version 3, which other programs know as well. */
+function groupToVCFString({ id, name }: ContactGroup, contacts: readonly Contact[]): string {
+  const members = contacts.filter(({ contactGroups }) => (contactGroups as string[]).includes(id));
+  const uids = members.flatMap(member => uidIn(contactToVCFString(member)) ?? []);
+  return ContentLines.writeComponent({
+    name: 'VCARD',
+    components: [],
+    lines: [
+      newLine('VERSION', '3.0'),
+      newLine('UID', id),
+      newLine('N', valueOfParts([name, '', '', '', ''])),
+      newLine('FN', ContentLines.escapedText(name)),
+      newLine('X-ADDRESSBOOKSERVER-KIND', 'group'),
+      ...uids.map(uid => newLine('X-ADDRESSBOOKSERVER-MEMBER', `urn:uuid:${uid}`)),
+    ],
+  });
+}
+
+/** Without reading all of a card, which may have a photo of many megabytes. */
+const uidIn = (vcf: string) => {
+  const [, uid] = /^UID(?:;[^:\r\n]*)?:(.*(?:\r?\n[ \t].*)*)/im.exec(vcf) ?? [];
+  return uid && bareUid(uid.replace(/\r?\n[ \t]/g, ''));
+};
 
 function linesOf(data: ContactFormData, contactName: string): ContentLine[] {
   const { name, company, title, birthdays, relations, nicknames } = data;
@@ -137,7 +162,10 @@ const isMember = ({ name }: ContentLine) => /^(X-ADDRESSBOOKSERVER-)?MEMBER$/.te
 
 const bareUid = (uid = '') => uid.trim().replace(/^urn:uuid:/i, '');
 
-export async function exportContactsToFile(contacts: readonly Contact[]): Promise<void> {
+export async function exportContactsToFile(
+  contacts: readonly Contact[],
+  groups: readonly ContactGroup[] = [],
+): Promise<void> {
   const [first] = contacts;
   if (!first) return;
   const name = contacts.length === 1 ? first.name || 'contact' : 'contacts';
@@ -145,7 +173,9 @@ export async function exportContactsToFile(contacts: readonly Contact[]): Promis
   await AppEnv.showSaveDialog({ defaultPath }, async path => {
     if (!path) return;
     try {
-      const content = contactsToVCFFileContent(await readWholeContacts(contacts));
+      const whole = await readWholeContacts(contacts);
+      const groupCards = groups.map(group => groupToVCFString(group, whole));
+      const content = [contactsToVCFFileContent(whole), ...groupCards].join('\r\n');
       await Platform.filesBridge.write(path, content);
     } catch (error) {
       console.error('VCF export failed:', error);
