@@ -8,7 +8,10 @@ import type { ThreadListItem } from './thread-list-item';
 
 vi.mock('quenby-exports', () => ({}));
 
-/** Letters are conversations, capital ones are unread; a digit is a message of the one before it. */
+/**
+ * Letters are conversations, capital ones are unread; a digit is a message of the one before it. The person has
+ * marked M as unread.
+ */
 function rows(text: string, offset = 0): QueryResultSet<ThreadListItem> {
   const set = new MutableQueryResultSet<ThreadListItem>();
   const items = [...text].map((id, i) => {
@@ -29,10 +32,13 @@ it.each([
   ['archived as the first one', 'cde', rows('de'), 'd'],
   ['archived with its messages', 'abc1de', rows('abde'), 'd'],
   ['archived as the only one', 'c', rows(''), undefined],
+  ['archived below mail that was marked as unread', 'amcde', rows('aMde'), 'd'],
+  ['archived above such mail', 'abcmde', rows('abMde'), 'd'],
+  ['archived as the last one but for such mail', 'mc', rows('M'), undefined],
 ])('finds the next conversation for one that is %s', (_name, before, next, id) => {
   const previous = rows(before);
   expect(hasLeft(new Thread({ id: 'c' }), previous, next)).toBe(true);
-  expect(replacementFor(previous.offsetOfId('c'), next)?.id).toBe(id);
+  expect(replacementFor(previous.offsetOfId('c'), next, ({ id }) => id === 'm')?.id).toBe(id);
 });
 
 it.each([

@@ -32,14 +32,20 @@ function isMessageOf(threadId: string, row: ThreadListItem | undefined): boolean
 /**
  * The row that the person goes on with after the one at this position has gone: the one that came
  * into its place. When the one above is unread, or there is nothing below, it is that one.
+ *
+ * @param isPassedOver what the list does not open by itself
  */
-export function replacementFor(position: number, next: Rows): ThreadListItem | null {
+export function replacementFor(
+  position: number,
+  next: Rows,
+  isPassedOver: (row: ThreadListItem) => boolean,
+): ThreadListItem | null {
   const count = next.count();
   const { end } = next.range();
   const index = Math.max(0, position);
   const rowAt = (offset: number) => {
     const row = next.modelAtOffset(offset);
-    return row && !isClosedGroup(row) ? row : undefined;
+    return row && !isClosedGroup(row) && !isPassedOver(row) ? row : undefined;
   };
   const isAboveBetter = index > 0 && (rowAt(index - 1)?.unread || index >= end);
   const start = Math.min(isAboveBetter ? index - 1 : index, end - 1);

@@ -1,5 +1,6 @@
 import { ComponentRegistry, DateUtils, Platform, WorkspaceStore } from 'quenby-exports';
 import { followFoldersInView } from './folders-in-view';
+import { followMarkedUnread } from './left-unread';
 import { MessageListHeaderBar } from './message-list-header-bar';
 import * as OpenThreadFromWeb from './open-thread-from-web';
 import { ToolbarRole } from './injects-toolbar-buttons';
@@ -39,17 +40,17 @@ const components = () => {
   ] as const;
 };
 
-let stopFollowing: (() => void) | undefined;
+let stopFollowing: (() => void)[] = [];
 
 export function activate(): void {
   OpenThreadFromWeb.activate();
   for (const [component, place] of components()) ComponentRegistry.register(component, place);
-  stopFollowing = followFoldersInView();
+  stopFollowing = [followFoldersInView(), followMarkedUnread()];
   // Rows tell dates. What knows these loads while the first mail is on its way from the database.
   requestIdleCallback(() => void DateUtils.shortTimeString);
 }
 
 export function deactivate(): void {
-  stopFollowing?.();
+  for (const stop of stopFollowing) stop();
   for (const [component] of components()) ComponentRegistry.unregister(component);
 }

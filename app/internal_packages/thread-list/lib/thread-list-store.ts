@@ -12,6 +12,7 @@ import { fromListSelection } from 'quenby-observables';
 import { QuenbyStore } from 'quenby-store';
 import type { Observable } from 'rxjs';
 import { replacementFor, hasLeft } from './focus-repair';
+import { isLeftUnread } from './left-unread';
 import { ThreadListDataSource } from './thread-list-data-source';
 import type { ThreadListItem } from './thread-list-item';
 
@@ -84,13 +85,13 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
       if (!isGone) this.keptOpenId = undefined;
       else if (isWriting()) this.keptOpenId = focused.id;
       if (isGone && focused.id !== this.keptOpenId) {
-        const item = replacementFor(previous.offsetOfId(focused.id), next);
+        const item = replacementFor(previous.offsetOfId(focused.id), next, isLeftUnread);
         Actions.setFocus({ collection, item });
       }
     }
     if (isBesideList && !focused) this.openLastSelected();
     if (cursor && hasLeft(cursor, previous, next)) {
-      const item = replacementFor(previous.offsetOfId(cursor.id), next);
+      const item = replacementFor(previous.offsetOfId(cursor.id), next, isLeftUnread);
       Actions.setCursorPosition({ collection, item });
     }
   };
