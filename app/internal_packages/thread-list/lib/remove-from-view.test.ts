@@ -21,6 +21,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/utils/message-row-ids')),
   Actions: actions,
   CategoryStore: { onceFoldersAreKnown: (act: () => void) => act() },
+  ChangeFolderTask: class {},
   FocusedContentStore: { focusedId: () => open.id },
   FocusedPerspectiveStore: { current: () => ({ tasksForRemovingItems: () => [] }) },
 }));

@@ -7,6 +7,7 @@ import {
   FocusedPerspectiveStore,
   type Task,
 } from 'quenby-exports';
+import { queueTasks } from './queue-tasks';
 import { snoozeSwipe } from './snooze-swipe';
 import { isClosedGroup, type ThreadListItem } from './thread-list-item';
 
@@ -28,7 +29,7 @@ export function rowProperties(item: ThreadListItem) {
         return;
       }
       Actions.closePopover();
-      Actions.queueTasks(tasks);
+      queueTasks(() => tasks);
       done(true);
     },
     ...snoozeSwipe(item),

@@ -17,11 +17,13 @@ const { stored, actions, perspective, tasksForArchiving } = vi.hoisted(() => ({
   tasksForArchiving: vi.fn(({ threads }) => threads),
 }));
 vi.mock('quenby-component-kit', () => ({}));
+vi.mock('./thread-list-store', () => ({ ThreadListStore: {} }));
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
   ...(await import('../../../src/flux/stores/shown-messages')),
   ...(await import('../../../src/utils/message-row-ids')),
   Actions: actions,
+  ChangeFolderTask: class {},
   CategoryStore: { onceFoldersAreKnown: (act: () => void) => act() },
   DatabaseStore: {
     modelify: async (_class: object, ids: string[]) => stored.filter(({ id }) => ids.includes(id)),
