@@ -21,3 +21,14 @@ it('keeps no long text in memory for its first lines', () => {
   expect(heapSize() - before).toBeLessThan(5_000_000);
   expect(kept[0]!.snippet).toMatch(/^A line of a log file.\n/);
 });
+
+it.each([
+  [['<b>One</b>'], '<b>One</b>'],
+  [['<b>One</b>', ' '], '<b>One</b> '],
+  [['One', 'Two'], '<div>One</div><div>Two</div>'],
+])('keeps the texts of %j apart, and a single one as it was sent', (texts, body) => {
+  const text = { isHTML: true, charset: 'utf-8', encoding: '8bit', size: 10 };
+  const parts = texts.map((_, index) => ({ ...text, part: `${index}`, isFlowed: false }));
+  const structure = { body: parts.map(part => ({ ...part, dropsSpaces: false })) };
+  expect(readBody(structure, part => Buffer.from(texts[Number(part)]!)).body).toBe(body);
+});

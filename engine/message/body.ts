@@ -77,11 +77,15 @@ function textOfPart(part: TextPart, encoded: Buffer): string {
 /** One document out of several texts and the pictures between them. */
 function joinedHTML(pieces: readonly (TextPiece | PicturePart)[]): string {
   const texts = pieces.map(piece => (piece instanceof TextPiece ? htmlOf(piece) : ''));
+  const areSeveral = texts.filter(text => text.trim()).length > 1;
   const isShown = ({ contentId }: PicturePart) =>
     texts.some(text => text.includes(`cid:${contentId}`));
   return pieces
     .map((piece, index) => {
-      if (piece instanceof TextPiece) return texts[index];
+      // Some programs put a file between two texts. Their last and first lines would become one.
+      if (piece instanceof TextPiece) {
+        return areSeveral && piece.part.isHTML ? `<div>${texts[index]}</div>` : texts[index];
+      }
       return isShown(piece) ? '' : `<div><img src="cid:${escapeHTML(piece.contentId)}"></div>`;
     })
     .join('');
