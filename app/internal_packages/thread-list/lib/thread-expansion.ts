@@ -1,3 +1,4 @@
+import type { MailboxPerspective } from 'quenby-exports';
 import { Subject, type Observable } from 'rxjs';
 
 /**
@@ -6,7 +7,10 @@ import { Subject, type Observable } from 'rxjs';
  */
 class OpenRows {
   private readonly expanded = new Set<string>();
-  private readonly collapsed = new Set<string>();
+  /** In the mailbox that is shown. */
+  private collapsed = new Set<string>();
+  /** Those with closed groups. */
+  private mailboxes: readonly (readonly [MailboxPerspective, Set<string>])[] = [];
   private hasHeadings = true;
   /** Opened by getting the focus, and closed again when it moves on. */
   private autoExpandedId: string | null = null;
@@ -19,6 +23,16 @@ class OpenRows {
 
   isGroupCollapsed(label: string): boolean {
     return this.hasHeadings && this.collapsed.has(label);
+  }
+
+  /** What is closed in one mailbox hides nothing in another, nor in what a search finds. */
+  showMailbox(mailbox: MailboxPerspective): void {
+    const known = this.mailboxes.find(([other]) => other.isEqual(mailbox));
+    this.collapsed = known?.[1] ?? new Set();
+    this.mailboxes = [
+      ...this.mailboxes.filter(([, labels]) => labels.size > 0 && labels !== this.collapsed),
+      [mailbox, this.collapsed],
+    ];
   }
 
   /** Where a list has no headings to open its groups by, all of them are open. */

@@ -170,6 +170,19 @@ it('follows the mail also between the first read and the first look at the list'
   expect(source.get(0)?.unread).toBe(true);
 });
 
+it('closes a date group in one mailbox, and in no other', () => {
+  const show = (name: string) => {
+    const mailbox = { name, isEqual: (other: { name: string }) => other.name === name };
+    ThreadExpansion.showMailbox(mailbox as never);
+    return ThreadExpansion.isGroupCollapsed('Yesterday');
+  };
+  expect(show('Archive')).toBe(false);
+  ThreadExpansion.toggleGroup('Yesterday');
+  expect([show('Search'), show('Inbox'), show('Archive'), show('Search')]).toEqual([
+    ...[false, false, true, false],
+  ]);
+});
+
 it('shows spam only where it lies, and where there is nothing else', async () => {
   const role = (id: string, name: string) => {
     const message = stored.find(one => one.id === id)!;

@@ -13,6 +13,7 @@ import { QuenbyStore } from 'quenby-store';
 import type { Observable } from 'rxjs';
 import { replacementFor, hasLeft } from './focus-repair';
 import { isLeftUnread } from './left-unread';
+import { ThreadExpansion } from './thread-expansion';
 import { ThreadListDataSource } from './thread-list-data-source';
 import type { ThreadListItem } from './thread-list-item';
 
@@ -57,6 +58,7 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
     this.stopListening = undefined;
     this.source.cleanup();
     const perspective = FocusedPerspectiveStore.current();
+    ThreadExpansion.showMailbox(perspective);
     const threads = perspective.threads();
     if (threads) {
       this.source = new ThreadListDataSource(
