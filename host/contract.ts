@@ -202,7 +202,11 @@ export interface HostDialogs {
   /** Resolves with the button's index; closing the box counts as `cancelId`. */
   messageBox(options: MessageBoxOptions, parent?: HostWindow): Promise<MessageBoxAnswer>;
   open(options: OpenDialogOptions, parent?: HostWindow): Promise<string[]>;
-  save(options: SaveDialogOptions, parent?: HostWindow): Promise<string | undefined>;
+  save(
+    options: SaveDialogOptions,
+    parent?: HostWindow,
+    isDark?: boolean,
+  ): Promise<string | undefined>;
 }
 
 export interface HostShell {

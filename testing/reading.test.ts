@@ -25,7 +25,11 @@ const ben: Person = { ...ann, name: 'Ben Fox', email: 'ben@example.org' };
 const nora: Person = { ...ann, name: 'Nora Lind', email: 'nora@example.org' };
 
 /** Attached to another message. */
-const OFFER = 'From: Ben <ben@example.org>\r\nContent-Type: text/html\r\n\r\n<p>Ten beans</p>';
+const OFFER = [
+  ...['From: Ben <ben@example.org>', 'Content-Type: multipart/mixed; boundary=x', '', '--x'],
+  ...['Content-Type: text/html', '', '<p>Ten beans</p>', '--x', 'Content-Type: text/csv'],
+  ...['Content-Disposition: attachment; filename=prices.csv', '', 'beans;10', '--x--'],
+].join('\r\n');
 /** One red pixel. */
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
@@ -299,6 +303,23 @@ it('shows attachments in windows of their own', async () => {
     await viewer.keyboard.press('Escape').catch(() => {});
     await closed;
   }
+});
+
+it('saves the files of an attached message', async () => {
+  await open('Plain words');
+  await page
+    .locator('.file-attachment-item', { hasText: 'Offer.eml' })
+    .getByLabel('Preview')
+    .click();
+  const { client } = running;
+  const viewer = await client.page(({ pathname }) => pathname === '/quick-preview.html');
+  await viewer.getByRole('button', { name: 'prices.csv (8 B)' }).click();
+  const chooser = await client.dialog('Save');
+  expect(await chooser.getByRole('textbox').inputValue()).toBe('prices.csv');
+  await chooser.getByText('Cancel').click();
+  const closed = viewer.waitForEvent('close');
+  await viewer.keyboard.press('Escape').catch(() => {});
+  await closed;
 });
 
 it('darkens white mail in a light window when asked to, so that one can still read it', async () => {

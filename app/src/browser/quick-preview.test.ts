@@ -22,7 +22,10 @@ beforeAll(async () => {
 afterAll(() => rm(folder, { recursive: true }));
 
 const open = (name: string) =>
-  quickPreview.answersFor(join(folder, name), async () => Buffer.from('picture'));
+  quickPreview.answersFor(join(folder, name), {
+    capture: async () => Buffer.from('picture'),
+    choosePath: async offered => (offered === 'unwanted' ? undefined : join(folder, offered)),
+  });
 
 it('gives the one attachment, or its beginning', async () => {
   const text = open('files/long.txt');
@@ -44,6 +47,14 @@ it.each(['config.json', 'files', 'files/../config.json', 'files-of-others/a'])(
     );
   },
 );
+
+it('saves what lies in the attachment where the person chooses', async () => {
+  const save = open('files/notes.md')['quickpreview:saveFile'];
+  await save('../files/invoice.pdf', Buffer.from('%PDF'));
+  expect(await readFile(join(folder, 'invoice.pdf'), 'utf8')).toBe('%PDF');
+  await save('unwanted', Buffer.from('x'));
+  await expect(readFile(join(folder, 'unwanted'))).rejects.toThrow();
+});
 
 it('writes once, and only where it was allowed to', async () => {
   const preview = open('files/notes.md');

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { readFile, writeFile } from 'node:fs/promises';
-import { join, resolve, sep } from 'node:path';
+import { basename, join, resolve, sep } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import type { DesktopHost, HostWindow } from '../../../host/contract';
 import { PAGE_ORIGIN } from '../../../host/page-origin';
@@ -25,10 +25,17 @@ interface Places {
   readonly configDirPath: string;
 }
 
+interface PreviewWindow {
+  /** Gives a picture of the page as PNG. */
+  readonly capture: () => Promise<Uint8Array>;
+  /** Asks the person where to save a file. */
+  readonly choosePath: (name: string) => Promise<string | undefined>;
+}
+
 /**
  * Shows attachments in windows whose pages nobody trusts, since what they draw comes from strangers. Such a
- * page reads the one attachment that it was opened for, and writes only where a window of the client
- * has allowed it, once.
+ * page reads the one attachment that it was opened for, and writes only where the person has just chosen, or where
+ * a window of the client has allowed it, once.
  */
 export class QuickPreview {
   private readonly outputPaths = new Map<string, string>();
@@ -51,7 +58,7 @@ export class QuickPreview {
 
   /** In a window of its own. */
   open(
-    host: Pick<DesktopHost, 'createAuxiliaryWindow' | 'screens'>,
+    host: Pick<DesktopHost, 'createAuxiliaryWindow' | 'dialogs' | 'screens'>,
     { path, ...file }: AttachmentToPreview,
     languages: InterfaceLanguages,
   ): HostWindow {
@@ -63,7 +70,10 @@ export class QuickPreview {
       width: Math.min(SIZE.width, workArea.width),
       height: Math.min(SIZE.height, Math.round(workArea.height * TALLEST)),
       loadSettings: { ...loadSettings },
-      answers: this.answersFor(path, () => window.capture()),
+      answers: this.answersFor(path, {
+        capture: () => window.capture(),
+        choosePath: defaultPath => host.dialogs.save({ defaultPath }, window, file.isDark),
+      }),
     });
     window.once('page-loaded', () => {
       window.show();
@@ -76,9 +86,8 @@ export class QuickPreview {
    * All that the page of one preview can ask for.
    *
    * @param path chosen by whoever opens the window, never by its page
-   * @param capture gives a picture of the page as PNG
    */
-  answersFor(path: string, capture: () => Promise<Uint8Array>): PreviewChannels {
+  answersFor(path: string, { capture, choosePath }: PreviewWindow): PreviewChannels {
     const asHTML = async () => this.asHTML(this.withinCache(path));
     return {
       'quickpreview:previewFileAsString': async ({ truncate = false } = {}) => {
@@ -88,6 +97,10 @@ export class QuickPreview {
       'quickpreview:previewFileAsBuffer': async () => readFile(this.withinCache(path)),
       'quickpreview:previewFileAsDocumentHTML': asHTML,
       'quickpreview:previewFileAsMarkdownHTML': asHTML,
+      'quickpreview:saveFile': async (name, bytes) => {
+        const chosen = await choosePath(basename(name));
+        if (chosen) await writeFile(chosen, bytes);
+      },
       'quickpreview:finishWithData': async (token, bytes) => writeFile(this.spend(token), bytes),
       'quickpreview:finishCapture': async token => writeFile(this.spend(token), await capture()),
     };

@@ -1,9 +1,14 @@
-import { withColon } from '../intl';
-import type { AttachedMessage } from '../services/attached-message';
+import { localized, withColon } from '../intl';
+import type { AttachedMessage, EnclosedFile } from '../services/attached-message';
 import { DocumentPage } from './document-page';
 
+interface AttachedMailProps {
+  readonly message: AttachedMessage;
+  readonly onSave: (file: EnclosedFile) => void;
+}
+
 /** A message that came as a file, as the reading pane shows one whose remote content is blocked. */
-export function AttachedMail({ message }: { readonly message: AttachedMessage }) {
+export function AttachedMail({ message, onSave }: AttachedMailProps) {
   return (
     <div className="attachment-preview-mail">
       <dl>
@@ -13,6 +18,23 @@ export function AttachedMail({ message }: { readonly message: AttachedMessage })
             {text}
           </dd>,
         ])}
+        {message.files.length > 0 && (
+          <>
+            <dt>{withColon(localized('Attachments'))}</dt>
+            <dd>
+              {message.files.map((enclosed, index) => (
+                <button
+                  key={index}
+                  className="btn"
+                  title={localized('Download')}
+                  onClick={() => onSave(enclosed)}
+                >
+                  {`${enclosed.file.displayName()} (${enclosed.file.displayFileSize()})`}
+                </button>
+              ))}
+            </dd>
+          </>
+        )}
       </dl>
       <DocumentPage html={message.html} isMail />
     </div>

@@ -1,7 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import type { File } from '../flux/models/file';
 import { localized } from '../intl';
-import { readAttachedMessage, type AttachedMessage } from '../services/attached-message';
+import {
+  readAttachedMessage,
+  type AttachedMessage,
+  type EnclosedFile,
+} from '../services/attached-message';
 import { browserPreviewKind, imageTypeForPreview } from '../services/preview-kind';
 import { AttachedMail } from './attached-mail';
 import { DocumentPage } from './document-page';
@@ -12,6 +16,8 @@ export interface PreviewedFile {
   readonly read: (signal: AbortSignal) => Promise<ArrayBuffer>;
   /** For documents that become a page. */
   readonly readAsHTML?: () => Promise<string>;
+  /** Has the person save what lies in it under a name that is safe. */
+  readonly save: (name: string, content: Blob) => Promise<void>;
 }
 
 const TEXT_PREVIEW_BYTES = 1024 * 1024;
@@ -44,11 +50,15 @@ export function PreviewedContent({ previewed }: { readonly previewed: PreviewedF
     return () => closing.abort();
   }, [previewed]);
 
+  const save = ({ file, content }: EnclosedFile) => {
+    const name = file.safeDisplayName();
+    previewed.save(name, content()).catch(() => setNote(localized('Failed to save "%@"', name)));
+  };
   return (
     <>
       {note && <div className="attachment-preview-note">{note}</div>}
       <div className="attachment-preview-body">
-        <Body content={content} onBroken={() => setContent({ status: 'error' })} />
+        <Body content={content} onBroken={() => setContent({ status: 'error' })} onSave={save} />
         {browserPreviewKind(previewed.file) === 'pdf' && content.status !== 'error' && (
           <div ref={pages} className="attachment-preview-pages" />
         )}
@@ -60,9 +70,10 @@ export function PreviewedContent({ previewed }: { readonly previewed: PreviewedF
 interface BodyProps {
   readonly content: Content;
   readonly onBroken: () => void;
+  readonly onSave: (file: EnclosedFile) => void;
 }
 
-function Body({ content, onBroken }: BodyProps) {
+function Body({ content, onBroken, onSave }: BodyProps) {
   if (content.status !== 'ready') {
     return (
       <p className="attachment-preview-message">
@@ -80,7 +91,7 @@ function Body({ content, onBroken }: BodyProps) {
       )}
       {text !== undefined && <pre className="attachment-preview-text">{text}</pre>}
       {html !== undefined && <DocumentPage html={html} />}
-      {message && <AttachedMail message={message} />}
+      {message && <AttachedMail message={message} onSave={onSave} />}
     </>
   );
 }

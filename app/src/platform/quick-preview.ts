@@ -28,6 +28,8 @@ export type PreviewChannels = {
   /** Of a word processor's document. */
   readonly 'quickpreview:previewFileAsDocumentHTML': () => Promise<string>;
   readonly 'quickpreview:previewFileAsMarkdownHTML': () => Promise<string>;
+  /** Asks the person where to. The name is the one on offer. */
+  readonly 'quickpreview:saveFile': (name: string, bytes: Uint8Array) => Promise<void>;
   readonly 'quickpreview:finishWithData': (token: string, bytes: Uint8Array) => Promise<void>;
   /** Writes what the page shows now. */
   readonly 'quickpreview:finishCapture': (token: string) => Promise<void>;

@@ -8,8 +8,10 @@ const host = window.quenbyHost!;
 const { file, languages } = host.boot.loadSettings as unknown as PreviewSettings;
 initializeLocalization(languages);
 
-const ask = <Channel extends keyof PreviewChannels>(channel: Channel) =>
-  host.invoke(channel) as ReturnType<PreviewChannels[Channel]>;
+const ask = <Channel extends keyof PreviewChannels>(
+  channel: Channel,
+  ...details: Parameters<PreviewChannels[Channel]>
+) => host.invoke(channel, ...details) as ReturnType<PreviewChannels[Channel]>;
 
 const converted: Readonly<Record<string, () => Promise<string>>> = {
   docx: () => ask('quickpreview:previewFileAsDocumentHTML'),
@@ -20,6 +22,8 @@ const previewed: PreviewedFile = {
   file,
   read: async () => (await ask('quickpreview:previewFileAsBuffer')).slice().buffer,
   readAsHTML: converted[ending],
+  save: async (name, content) =>
+    ask('quickpreview:saveFile', name, new Uint8Array(await content.arrayBuffer())),
 };
 
 document.documentElement.lang = languages.chosen || languages.systemLocale;

@@ -23,6 +23,24 @@ it('reads a message with its pictures, and without what might run', async () => 
   expect(html).toBe('<p>Soon<img src="data:image/gif;base64,R0lG"><img src="cid:b"></p>');
 });
 
+it('gives the files in it, and not once more the pictures that it shows', async () => {
+  const { html, files } = await read(
+    ...['Subject: Invoice', 'Content-Type: multipart/mixed; boundary=x', ''],
+    ...['--x', 'Content-Type: text/html', '', '<p>Attached.<img src="cid:logo"></p>'],
+    ...['--x', 'Content-Type: image/gif', 'Content-ID: <logo>', '', 'GIF'],
+    ...['--x', 'Content-Type: application/pdf', 'Content-Transfer-Encoding: base64'],
+    ...['Content-Disposition: attachment; filename="../invoice.pdf"', '', btoa('%PDF'), '--x'],
+    ...['Content-Type: message/rfc822', 'Content-Disposition: attachment', ''],
+    ...['Subject: Order', '', 'Beans', '--x--'],
+  );
+  expect(html).toContain('<img src="data:image/gif;base64,');
+  expect(files.map(({ file }) => [file.safeDisplayName(), file.displayFileSize()])).toEqual([
+    ['..-invoice.pdf', '4 B'],
+    ['message.eml', '23 B'],
+  ]);
+  expect(await files[0]!.content().text()).toBe('%PDF');
+});
+
 it('shows plain text as it is written', async () => {
   const { html } = await read('Subject: Beans', '', 'a <b>', '  c');
   expect(html).toBe('<div style="white-space: pre-wrap">a &lt;b&gt;\n  c\n</div>');

@@ -1,13 +1,22 @@
-import PostalMime, { type Address, type Email } from 'postal-mime';
+import PostalMime, { type Address, type Attachment, type Email } from 'postal-mime';
 import { DOMUtils } from '../dom-utils';
+import { File } from '../flux/models/file';
 import { localized } from '../intl';
 import { SanitizeTransformer } from './sanitize-transformer';
+
+/** A file within that message. */
+export interface EnclosedFile {
+  readonly file: File;
+  readonly content: () => Blob;
+}
 
 /** A message that came as a file. */
 export interface AttachedMessage {
   readonly headers: readonly (readonly [name: string, text: string])[];
   /** Cleaned. What it would load from elsewhere is still named in it. */
   readonly html: string;
+  /** Without the pictures that it shows. */
+  readonly files: readonly EnclosedFile[];
 }
 
 export async function readAttachedMessage(bytes: ArrayBuffer): Promise<AttachedMessage> {
@@ -20,8 +29,24 @@ export async function readAttachedMessage(bytes: ArrayBuffer): Promise<AttachedM
     [localized('Date'), date ? dateText(date) : ''],
     [localized('Subject'), subject],
   ] as const;
-  return { headers: headers.filter(([, text]) => text), html: await bodyOf(email) };
+  const html = await bodyOf(email);
+  const files = email.attachments.filter(attachment => !html.includes(dataAddressOf(attachment)));
+  return { headers: headers.filter(([, text]) => text), html, files: files.map(enclosedFile) };
 }
+
+function enclosedFile({ filename, mimeType, content }: Attachment): EnclosedFile {
+  const bytes = () => Uint8Array.from(atob(content as string), sign => sign.charCodeAt(0));
+  const size = Math.floor(((content as string).replace(/=+$/, '').length * 3) / 4);
+  // Mail programs know a message by the end of its name.
+  const name = filename || (mimeType === 'message/rfc822' ? 'message.eml' : null);
+  return {
+    file: new File({ filename: name, contentType: mimeType, size }),
+    content: () => new Blob([bytes()]),
+  };
+}
+
+const dataAddressOf = ({ mimeType, content }: Attachment) =>
+  `data:${mimeType};base64,${content as string}`;
 
 function addressText({ name, address, group }: Address): string {
   if (group) return `${name}: ${group.map(addressText).join(', ')}`;
@@ -43,10 +68,7 @@ async function bodyOf({ html, text = '', attachments }: Email): Promise<string> 
   const pictures = new Map(
     attachments
       .filter(({ mimeType }) => /^image\/(?:png|jpe?g|gif|webp|bmp)$/.test(mimeType))
-      .map(({ contentId, mimeType, content }) => [
-        contentId?.replace(/^<|>$/g, ''),
-        `data:${mimeType};base64,${content as string}`,
-      ]),
+      .map(attachment => [attachment.contentId?.replace(/^<|>$/g, ''), dataAddressOf(attachment)]),
   );
   const clean = await SanitizeTransformer.run(html);
   return clean.replace(/\bcid:([^\s"'()<>]+)/g, (address, id) => pictures.get(id) ?? address);

@@ -49,6 +49,7 @@ export const hostedFiles: AttachmentFiles = {
     openAttachmentPreview({
       file,
       read: async (signal: AbortSignal) => (await contentOf(file, url, signal)).arrayBuffer(),
+      save: async (name: string, content: Blob) => browserDownload(name, content),
       onDownload: () => void hostedFiles.save(file),
     });
   },
