@@ -42,7 +42,10 @@ const SERVER_SENTENCES: readonly (readonly [RegExp, string])[] = [
   [TOO_MUCH_ASKED, 'ErrorGmailExceededBandwidthLimit'],
   [/too many simultaneous connections/i, 'ErrorGmailTooManySimultaneousConnections'],
   [/account is blocked.*sign in.*web|sign in.*outlook/i, 'ErrorOutlookLoginViaWebBrowser'],
-  [/(log|sign) ?in via (your )?(web|browser)|webmail/i, 'ErrorNeedsConnectToWebmail'],
+  [
+    /(log|sign) ?in via (your )?(web|browser)|web login required|webmail/i,
+    'ErrorNeedsConnectToWebmail',
+  ],
   [/yahoo.*unavailable|unavailable.*yahoo/i, 'ErrorYahooUnavailable'],
   [/spam.*yahoo|yahoo.*spam|suspicious.*yahoo/i, 'ErrorYahooSendMessageSpamSuspected'],
   [

@@ -1,7 +1,8 @@
+import { GMAIL_CONTAINERS } from './gmail-folders';
 import { imapUtf7 } from './imap-utf7';
 
 /** Folders below these names are shown without them: the servers' own, and ours, which may lie there. */
-const SERVER_CONTAINERS = ['INBOX', '[Gmail]'];
+const SERVER_CONTAINERS = ['INBOX', ...GMAIL_CONTAINERS];
 const OWN_CONTAINERS = ['[Pellamy]', 'Pellamy', 'Quenby'];
 /** What servers put between the names of nested folders. */
 const DELIMITERS = ['/', '.', '\\'];

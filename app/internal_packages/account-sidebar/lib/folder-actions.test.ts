@@ -13,6 +13,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/tasks/destroy-category-task')),
   ...(await import('../../../src/flux/tasks/get-many-rfc2822-task')),
   ...(await import('../../../src/utils/imap-utf7')),
+  ...(await import('../../../src/utils/gmail-folders')),
   ...(await import('../../../src/intl')),
   AccountStore: { accountForId: (id: string) => ({ usesLabels: () => id === 'labels' }) },
   Actions: { queueTask },
@@ -77,6 +78,7 @@ it.each([
   ['a', 'Trash/a', ['Trash'], /^The messages .* deleted for good\. Deleting /],
   ['a', 'a', [], /^The messages .* deleted for good\. Deleting /],
   ['labels', 'a', ['Trash'], /^Deleting /],
+  ['a', 'a', ['Trash', '[Google Mail]/Spam'], /^Deleting /],
 ])(
   'says what becomes of the mail: account %s, folder %s',
   async (accountId, path, others, text) => {

@@ -3,17 +3,19 @@ import {
   Actions,
   CategoryStore,
   DestroyCategoryTask,
+  GMAIL_CONTAINERS,
   GetManyRFC2822Task,
   Platform,
   SyncbackCategoryTask,
   imapUtf7,
+  isOwnFolderOfGmail,
   localized,
   type Category,
 } from 'quenby-exports';
 
 const SEPARATORS = ['.', '/', '\\'];
 /** Servers keep folders below these names, which show what parts the levels. */
-const CONTAINERS = ['INBOX', '[Gmail]', '[Quenby]', 'Quenby'];
+const CONTAINERS = ['INBOX', ...GMAIL_CONTAINERS, '[Quenby]', 'Quenby'];
 
 /** What the account's server puts between the names of a folder and the one above it. */
 export function detectFolderSeparator(accountId: string): string {
@@ -89,8 +91,10 @@ export async function deleteCategory(category: Category): Promise<void> {
 
 /** As the sync engine does it. Nothing where the folder is only a label of its mail. */
 function whatBecomesOfMail({ accountId, path }: Category): string | undefined {
-  if (AccountStore.accountForId(accountId)?.usesLabels()) return undefined;
-  const trash = CategoryStore.categories(accountId).find(({ role }) => role === 'trash');
+  const folders = CategoryStore.categories(accountId);
+  const isLabel = AccountStore.accountForId(accountId)?.usesLabels();
+  if (isLabel || folders.some(isOwnFolderOfGmail)) return undefined;
+  const trash = folders.find(({ role }) => role === 'trash');
   const isInTrash = trash && ['/', '.'].some(separator => path.startsWith(trash.path + separator));
   return trash && !isInTrash
     ? localized('The messages in this folder will be moved to the trash.')

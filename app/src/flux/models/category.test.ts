@@ -20,6 +20,7 @@ describe('Category', () => {
     ['INBOXES', 'INBOXES'],
     ['Inbox/Receipts', 'Inbox/Receipts'],
     ['[Gmail]/Sent Mail', 'Sent Mail'],
+    ['[Google Mail]/Gesendet', 'Gesendet'],
     ['Pellamy/Snoozed', 'Snoozed'],
     ['Quenby.Snoozed', 'Snoozed'],
     ['INBOX.Quenby.Snoozed', 'Snoozed'],

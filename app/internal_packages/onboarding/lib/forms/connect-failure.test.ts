@@ -54,6 +54,18 @@ it.each([
     'Use your password.\n\nNO sorry',
   ],
   [
+    'the way to the site at which the person has to sign in first',
+    new DrovanError(
+      'Bitte im Browser anmelden',
+      'NO Web login required',
+      'The server said you must sign in via your webmail.',
+    ),
+    basicPage,
+    'Bitte im Browser anmelden',
+    [],
+    'Use your password.\n\nNO Web login required',
+  ],
+  [
     'what went wrong, and no field',
     noConnection,
     serverPage,

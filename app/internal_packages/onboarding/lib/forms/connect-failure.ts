@@ -37,7 +37,9 @@ export function outcomeOfFailure(
   const { isBasicPage, isReconnecting, isOtherProvider, provider, setupProvider } = attempt;
   const log = error instanceof DrovanError ? error.rawLog : '';
   const isRefusal = isSignInFailure(error);
-  const mayHaveWrongServers = isReconnecting || isOtherProvider;
+  // The servers are the right ones, and so is the password: they want to see the person at their site first.
+  const isWantedElsewhere = /must sign in via/i.test(englishWordsOf(error));
+  const mayHaveWrongServers = (isReconnecting || isOtherProvider) && !isWantedElsewhere;
   if (isBasicPage && provider === 'imap' && mayHaveWrongServers) {
     if (!isOtherProvider || !isRefusal) return 'show-servers';
   }
