@@ -11,6 +11,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { format, resolveConfig } from 'prettier';
 import { root } from './project.mjs';
+import { corrected } from './provider-corrections.mjs';
 
 const SECURITIES = { SSL: 'SSL / TLS', STARTTLS: 'STARTTLS', plain: 'none' };
 const USER_FORMATS = { '%EMAILADDRESS%': 'email', '%EMAILLOCALPART%': 'email-without-domain' };
@@ -29,7 +30,7 @@ const DOMAINS_OF_PROVIDERS = {
 const folder = process.argv[2];
 if (!folder) throw new Error('In which folder are the published tables?');
 const read = async name => JSON.parse(await readFile(join(folder, name), 'utf8'));
-await write('mailcore-provider-settings', withImap(await read('mail-providers.json')));
+await write('mailcore-provider-settings', corrected(withImap(await read('mail-providers.json'))));
 await write('quenby-provider-settings', settingsByDomain(await read('isp-servers.json')));
 
 async function write(name, table) {

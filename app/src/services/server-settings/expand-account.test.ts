@@ -64,6 +64,38 @@ it.each([
     ],
   },
   {
+    title: 'the same by the one host that it names today',
+    email: 'ann@shop.example',
+    mxRecords: ['smtp.google.com'],
+    found: [
+      'imap.gmail.com 993 SSL / TLS ann@shop.example',
+      'smtp.gmail.com 587 STARTTLS ann@shop.example',
+    ],
+  },
+  {
+    title: "a provider that has other servers for domains of one's own, in each region",
+    email: 'ann@shop.example',
+    mxRecords: ['mx2.zoho.eu'],
+    found: [
+      'imappro.zoho.eu 993 SSL / TLS ann@shop.example',
+      'smtppro.zoho.eu 465 SSL / TLS ann@shop.example',
+    ],
+  },
+  {
+    title: 'its servers for everybody else',
+    email: 'ann@zohomail.eu',
+    mxRecords: ['mx.zoho.eu'],
+    found: [
+      'imap.zoho.eu 993 SSL / TLS ann@zohomail.eu',
+      'smtp.zoho.eu 465 SSL / TLS ann@zohomail.eu',
+    ],
+  },
+  {
+    title: 'the servers for people, where a provider has others for firms',
+    email: '12345@qq.com',
+    found: ['imap.qq.com 993 SSL / TLS 12345@qq.com', 'smtp.qq.com 465 SSL / TLS 12345@qq.com'],
+  },
+  {
     title: 'a provider with servers for each domain',
     email: 'ann@shop.example',
     mxRecords: ['mx1.ovh.net'],
