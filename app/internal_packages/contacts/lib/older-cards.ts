@@ -55,11 +55,11 @@ export function newerLine(line: ContentLine): ContentLine {
 /** A comma parts the values of a list in these, or belongs to an address. */
 const NOT_TEXT = ['CATEGORIES', 'GEO', 'URL', 'SOURCE', 'PHOTO', 'LOGO', 'SOUND', 'KEY'];
 /** They have one value in all versions, though not every program marks the commas in it. */
-const SINGLE_TEXTS = ['FN', 'ORG', 'TITLE', 'ROLE', 'NOTE'];
+const SINGLE_FIELDS = ['FN', 'ORG', 'TITLE', 'ROLE', 'NOTE'];
 
 /** As servers expect it: they refuse "Firm, Ltd." otherwise, or keep what stands before the comma. */
 export const withSingleText = (line: ContentLine) =>
-  SINGLE_TEXTS.includes(line.name) ? withCommas(line) : line;
+  SINGLE_FIELDS.includes(line.name) ? withCommas(line) : line;
 
 /** Marks the commas of a text that are not marked yet. */
 const withCommas = (line: ContentLine): ContentLine => ({
