@@ -44,12 +44,8 @@ class CredentialManager {
   }
 
   async getPassword(keyName: string): Promise<string | undefined> {
-    try {
-      const keys = await this._getKeyHash();
-      return Object.hasOwn(keys, keyName) ? keys[keyName] : undefined;
-    } catch (error) {
-      return giveUp(error as Error);
-    }
+    const keys = await untilItWorks(() => this._getKeyHash());
+    return Object.hasOwn(keys, keyName) ? keys[keyName] : undefined;
   }
 
   async replacePassword(keyName: string, newVal: string): Promise<void> {
@@ -74,12 +70,8 @@ class CredentialManager {
   }
 
   /** The changes of all windows happen in the order in which the main process hears of them. */
-  private async change(change: CredentialChange): Promise<void> {
-    try {
-      await askApplication('credentials:change', change);
-    } catch (error) {
-      await giveUp(error as Error);
-    }
+  private change(change: CredentialChange): Promise<void> {
+    return untilItWorks(() => askApplication('credentials:change', change));
   }
 }
 
@@ -106,16 +98,29 @@ function withSecrets(account: Account, keys: Credentials): Account {
   return copy;
 }
 
-/** Without a safe place for passwords the client cannot go on. */
-async function giveUp(error: Error): Promise<never> {
-  const buttons = [...(SUPPORT_ADDRESS ? [localized('Quenby Help')] : []), localized('Quit')];
+/** Without a safe place for passwords the client cannot go on: it asks again until the person gives up. */
+async function untilItWorks<Result>(act: () => Promise<Result>): Promise<Result> {
+  for (;;) {
+    try {
+      return await act();
+    } catch (error) {
+      await tryAgainOrQuit(error as Error);
+    }
+  }
+}
+
+/** Resolves when the person wants to try again. They may only have closed the keyring's question. */
+async function tryAgainOrQuit(error: Error): Promise<void> {
+  const help = SUPPORT_ADDRESS ? [localized('Quenby Help')] : [];
+  const buttons = [localized('Try Again'), ...help, localized('Quit')];
   const { response } = await dialogBridge.showMessageBox({
     type: 'error',
-    message: error.message || reasonToGiveUp(),
+    message: error.message ? localized(error.message) : reasonToGiveUp(),
     buttons,
     cancelId: buttons.length - 1,
   });
-  if (SUPPORT_ADDRESS && response === 0) {
+  if (response === 0) return;
+  if (SUPPORT_ADDRESS && response === 1) {
     await shellBridge.openExternal(SUPPORT_ADDRESS).catch(() => {});
   }
   // The person knows already, and nobody else can mend it.

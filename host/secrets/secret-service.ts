@@ -6,6 +6,10 @@ const SERVICE_PATH = '/org/freedesktop/secrets';
 const ATTRIBUTES = [['application', 'quenby']] as const;
 const LABEL = 'Quenby';
 const KEY_BYTES = 32;
+/** What the person is told in their language. */
+const KEYRING_TEXTS = {
+  locked: 'Quenby keeps your passwords in the keyring of your desktop. Unlock it to go on.',
+};
 /** The service's answer for "no such object" and "no question needed". */
 const NOTHING = '/';
 /** Far more than a working service takes. Questions to the person have no limit. */
@@ -116,7 +120,7 @@ class SecretService {
           subscriptions.push(
             await this.bus.onSignal({ ...prompt, member: 'Completed' }, ({ body }) => {
               const [isDismissed, [, [result]]] = body as [boolean, [unknown, [unknown]]];
-              if (isDismissed) reject(new Error('The keyring was not unlocked'));
+              if (isDismissed) reject(new Error(KEYRING_TEXTS.locked));
               else resolve(result);
             }),
             await this.bus.onOwnerLost(SERVICE, () =>

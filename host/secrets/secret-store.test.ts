@@ -89,7 +89,7 @@ describe('with a locked keyring', () => {
 
     const store = new SecretStore();
     expect(await store.isAvailable()).toBe(true);
-    const refused = expect(store.decrypt(bytes)).rejects.toThrow('not unlocked');
+    const refused = expect(store.decrypt(bytes)).rejects.toThrow('Unlock it');
     await pressUntil(refused, display, ['key', 'Escape']);
 
     const opened = expect(store.decrypt(bytes)).resolves.toBe(PASSWORDS);

@@ -23,11 +23,11 @@ const PAGE = `
   import { Config } from './config/config';
   import { HostConfigPersistence } from './config/host-config-persistence';
   import { KeyManager } from './key-manager';
-  import { appBridge, windowBridge } from './platform';
+  import { appBridge, dialogBridge, windowBridge } from './platform';
   import { Account } from './flux/models/account';
   const config = new Config(new HostConfigPersistence(), console.error);
   config.load();
-  Object.assign(window, { config, KeyManager, Account, appBridge, windowBridge });
+  Object.assign(window, { config, KeyManager, Account, appBridge, dialogBridge, windowBridge });
 `;
 const resourcePath = fileURLToPath(new URL('../..', import.meta.url));
 
@@ -122,6 +122,20 @@ it('keeps passwords in the keyring’s care, for all windows', async () => {
   })()`);
   expect(settings).toEqual({ imap_password: 'hunter2' });
   expect(await readFile(config.configFilePath, 'utf8')).not.toContain('hunter2');
+});
+
+it('asks again when the keyring stayed locked, so that nothing typed is lost', async () => {
+  vi.spyOn(test.host.secrets, 'encrypt').mockRejectedValueOnce(new Error('Unlock it to go on.'));
+  const asked = await one.evaluate(`(async () => {
+    const questions = [];
+    dialogBridge.showMessageBox = async ({ message, buttons }) => {
+      questions.push(message);
+      return { response: buttons.indexOf('Try Again') };
+    };
+    await KeyManager.replacePassword('a@b.c-smtp', 'new');
+    return [questions, await KeyManager.getPassword('a@b.c-smtp')];
+  })()`);
+  expect(asked).toEqual([['Unlock it to go on.'], 'new']);
 });
 
 it('lets a page control its window, and knows at once what has been asked for', async () => {
