@@ -13,8 +13,18 @@ it.each([
   ['ann@example.com', undefined, false],
 ])('a message from %s with answers to %s is suspicious: %s', (from, replyTo, isSuspicious) => {
   const message = {
-    from: [{ email: from }],
+    ...{ from: [{ email: from }], to: [], cc: [] },
     replyTo: replyTo === undefined ? [] : [{ email: replyTo }],
   };
   expect(replyElsewhere(message as unknown as Message) !== null).toBe(isSuspicious);
+});
+
+it.each([
+  ['a mailing list', { listUnsubscribe: '<mailto:leave@lists.example>' }, false],
+  ['somebody who has put the forged sender there', {}, true],
+])('judges mail to its own sender, from %s', (_whom, more, isSuspicious) => {
+  const list = { email: 'team@lists.example' };
+  const message = { from: [list], to: [list], cc: [], replyTo: [{ email: 'bob@example.org' }] };
+  const warning = replyElsewhere({ ...message, ...more } as unknown as Message);
+  expect(warning !== null).toBe(isSuspicious);
 });

@@ -11,8 +11,18 @@ export interface ReplyElsewhere {
 export function replyElsewhere(message: Message | undefined): ReplyElsewhere | null {
   const from = message?.from[0]?.email?.toLowerCase();
   const replyTo = message?.replyTo[0]?.email?.toLowerCase();
-  if (!from || !replyTo) return null;
+  if (!message || !from || !replyTo || isFromList(message, from)) return null;
   return registeredDomainOf(from) === registeredDomainOf(replyTo) ? null : { from, replyTo };
+}
+
+/**
+ * Mailing lists take the place of senders whose providers forbid others to use their addresses. The recipient
+ * alone proves nothing: much fraud is addressed to its own forged sender.
+ */
+function isFromList({ to, cc, listUnsubscribe }: Message, from: string): boolean {
+  return (
+    Boolean(listUnsubscribe) && [...to, ...cc].some(({ email }) => email?.toLowerCase() === from)
+  );
 }
 
 /** What somebody has registered, below an ending that many share. Null when that ending is unknown. */

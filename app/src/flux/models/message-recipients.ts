@@ -13,12 +13,14 @@ export function replyRecipients(message: Message): ReplyRecipients {
 }
 
 export function replyAllRecipients(message: Message): ReplyRecipients {
-  const senders = new Set(message.from.map(mailboxOf));
+  const to = withoutRepeatedMailboxes(addressees(message));
+  // Not the sender: mailing lists put their own address there, and the answer is for the list, too.
+  const answered = new Set(to.map(mailboxOf));
   const others = (contacts: readonly Contact[]) =>
-    contacts.filter(contact => !contact.isMe() && !senders.has(mailboxOf(contact)));
+    contacts.filter(contact => !contact.isMe() && !answered.has(mailboxOf(contact)));
   const answersOwnMessage = !hasReplyAddress(message) && message.isFromMe();
   return {
-    to: withoutRepeatedMailboxes(addressees(message)),
+    to,
     // To an answer to oneself the former recipients are the addressees already.
     cc: withoutRepeatedMailboxes(
       others(answersOwnMessage ? message.cc : [...message.to, ...message.cc]),

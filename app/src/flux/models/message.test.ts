@@ -37,7 +37,13 @@ describe('the recipients of a reply', () => {
       'bob, me',
       ['bob, me', 'cat'],
     ],
-    ['a list', { from: 'ann', to: 'list', replyTo: 'list' }, 'list', ['list', 'list']],
+    ['a list', { from: 'ann', to: 'list', replyTo: 'list' }, 'list', ['list', '']],
+    [
+      'a list that stands in the place of the sender',
+      { from: 'list', to: 'list', replyTo: 'bob' },
+      'bob',
+      ['bob', 'list'],
+    ],
     ['the sender, not oneself', { from: 'ann', to: 'bob', replyTo: 'me' }, 'ann', ['ann', 'bob']],
     [
       'a mailbox once',
