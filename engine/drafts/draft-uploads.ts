@@ -8,7 +8,7 @@ import type { FolderJSON } from '../model-json';
 import { OwedMessages } from '../owed-messages';
 import { announceLater, plannedSendingOf } from '../sending/announced-sending';
 import { dropDraft } from '../sending/other-computers';
-import { LeftElsewhere, requireUnsent, SaysMoreHere } from '../sending/still-stands';
+import { findSent } from '../sending/traces';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
@@ -166,14 +166,7 @@ export class DraftUploads extends OwedMessages {
   private async hasLeftElsewhere(draft: StoredDraft['draft']): Promise<boolean> {
     // Then it is left for the others.
     if (this.engine.sentMail.hasReachedSome(draft.hMsgId)) return false;
-    try {
-      await requireUnsent(this.engine, draft);
-      return false;
-    } catch (error) {
-      if (error instanceof LeftElsewhere) return true;
-      if (error instanceof SaysMoreHere) return false;
-      throw error;
-    }
+    return (await findSent(this.engine, draft)) === 'all';
   }
 
   private flagsOf({ id }: StoredDraft): string[] {

@@ -12,8 +12,8 @@ import { unlessAborted } from '../unless-aborted';
 import { Deliveries, NOBODY_KNOWS, type Delivery } from './deliveries';
 import { FolderMissing, countSentCopies, needSentFolder } from './sent-folder';
 import { SmtpSession, type Envelope, type RefusedRecipient } from './smtp-session';
-import { NotFromHere } from './still-stands';
 import { failureOf, Tries } from './tries';
+import { NotFromHere, WrittenAnew } from './verdict';
 
 /** A server that keeps the user's copy itself may still be at it. */
 const UNTIL_COPY_IS_THERE = 5000;
@@ -30,7 +30,7 @@ export interface Outgoing {
 
 /** For what other devices may have sent, changed or thrown away. */
 export interface Permission {
-  /** Fails with `NotFromHere`. `isFirst`: nobody has got the message yet. */
+  /** Fails with `NotFromHere` or `WrittenAnew`. `isFirst`: nobody has got the message yet. */
   beforeLetter(isFirst: boolean): Promise<void>;
   /** Nobody has got it, and the next try may be far off. */
   giveBack(): Promise<void>;
@@ -88,7 +88,7 @@ export class Dispatch {
         await this.deliver(compose);
       } catch (error) {
         if (error instanceof CalledOff || error instanceof FolderMissing) throw error;
-        if (error instanceof NotFromHere) throw error;
+        if (error instanceof NotFromHere || error instanceof WrittenAnew) throw error;
         this.engine.log.write('A message could not be handed over', error);
         await this.findOutWhatHasLeft();
         if (this.waiting().length > 0) await this.waitForNextTry(error, lossesBefore);

@@ -9,7 +9,8 @@ import {
 import type { Engine } from '../engine';
 import type { MailReader } from '../mail/mail-reader';
 import type { MessageJSON, MetadataJSON } from '../model-json';
-import { DraftGone, NotFromHere, requireStanding } from './still-stands';
+import { requireStanding } from './still-stands';
+import { NotFromHere } from './verdict';
 
 /** In seconds. Whoever has saved a draft a moment ago may still be at it, and other devices are to hear of it first. */
 const UNTIL_LEFT_ALONE = 6 * 60;
@@ -43,7 +44,8 @@ export async function followLostDraft(engine: Engine, draft: MessageJSON): Promi
       return;
     }
     const schedule = storedSchedule(draft.metadata)!;
-    const isOver = !(error instanceof DraftGone) || (await passOn(engine, error, schedule));
+    const { verdict } = error;
+    const isOver = verdict.is !== 'gone' || (await passOn(engine, verdict.replacedBy, schedule));
     metadata.forget(owner);
     if (!isOver) tellOfLoss(engine, draft);
   }
@@ -55,7 +57,7 @@ export async function followLostDraft(engine: Engine, draft: MessageJSON): Promi
  */
 export async function passOn(
   engine: Engine,
-  { replacedBy }: DraftGone,
+  replacedBy: readonly number[],
   schedule: StoredSchedule,
 ): Promise<boolean> {
   const { drafts, folders, metadata, places, store } = engine;

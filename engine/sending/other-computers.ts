@@ -17,18 +17,12 @@ import { despiteLosses } from '../tasks/despite-losses';
 import type { SendDraftTask } from '../tasks/send-draft-task';
 import { taskErrorOf } from '../tasks/task-error';
 import { keepPlannedSending, plannedSendingOf } from './announced-sending';
+import type { DecidedDraft } from './decided-draft';
 import type { Outgoing } from './dispatch';
 import { passOn } from './lost-drafts';
 import { currentDraft } from './record-sent';
 import type { ScheduledDraft } from './scheduled-draft';
-import {
-  DecidedElsewhere,
-  DraftGone,
-  LeftElsewhere,
-  SaysMoreHere,
-  type DecidedDraft,
-  type NotFromHere,
-} from './still-stands';
+import type { NotFromHere } from './verdict';
 
 /** In seconds. People can take back what they have sent for a minute at most. */
 const JUST_NOW = 120;
@@ -111,34 +105,49 @@ export async function endUnsent(
   { sent, planned }: { readonly sent: Outgoing['draft'] } & Pick<DecidedDraft, 'planned'>,
   error: NotFromHere,
 ): Promise<Partial<TaskJSON>> {
+  const { verdict } = error;
   const schedule = storedSchedule(engine.metadata.ofMessage(idForDraft(engine, sent.hMsgId)));
-  if (planned && schedule?.setBy && !(error instanceof DecidedElsewhere)) {
+  if (planned && schedule?.setBy && verdict.is !== 'decided anew') {
     // This was only to help out. The device whose decision it was keeps the draft, and tells the person.
     void engine.findMoved();
     return { status: 'cancelled' };
   }
-  if (error instanceof LeftElsewhere) {
-    dropDraft(engine, sent.hMsgId);
-    return {};
-  }
-  if (error instanceof DecidedElsewhere) {
-    showDecision(engine, sent.hMsgId, error.decision);
-    return { status: 'cancelled' };
-  }
   const draft = currentDraft(engine, sent);
-  if (error instanceof DraftGone && planned) {
-    const { serverScheduled } = schedule ?? {};
-    const passed = { expiration: planned.moment, ...(serverScheduled && { serverScheduled }) };
-    if (await passOn(engine, error, passed)) {
+  switch (verdict.is) {
+    case 'dealt with':
       dropDraft(engine, sent.hMsgId);
+      return {};
+    case 'decided anew':
+      showDecision(engine, sent.hMsgId, verdict.decision);
       return { status: 'cancelled' };
-    }
+    case 'gone':
+      if (planned) {
+        const { serverScheduled } = schedule ?? {};
+        const passed = { expiration: planned.moment, ...(serverScheduled && { serverScheduled }) };
+        if (await passOn(engine, verdict.replacedBy, passed)) {
+          dropDraft(engine, sent.hMsgId);
+          return { status: 'cancelled' };
+        }
+      }
+      keepAsNew(engine, draft);
+      return { error: taskErrorOf(error) };
+    case 'sent with less':
+      return keepRest(engine, task, draft, error);
+    case 'in doubt':
+      return { error: taskErrorOf(error) };
   }
-  if (error instanceof DraftGone) keepAsNew(engine, draft);
-  if (!(error instanceof SaysMoreHere)) return { error: taskErrorOf(error) };
+}
+
+/** What was sent on another device lacks something that the draft says. */
+function keepRest(
+  engine: Engine,
+  task: SendDraftTask,
+  draft: Outgoing['draft'],
+  error: NotFromHere,
+): Partial<TaskJSON> {
   // Many servers drop a second message under the same Message-ID without a word.
   const kept = keepApart(engine, draft, Date.now());
-  dropDraft(engine, sent.hMsgId);
+  dropDraft(engine, draft.hMsgId);
   if (!kept) return {};
   engine.store.change('now', change => showDraft(change, engine, kept));
   // The client opens the draft that it finds there.

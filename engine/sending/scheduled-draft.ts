@@ -7,19 +7,12 @@ import { despiteLosses } from '../tasks/despite-losses';
 import { unlessAborted } from '../unless-aborted';
 import { isDecidedElsewhere } from './announced-sending';
 import { claimMessage, keywordFor, keywordsFor, SENDS } from './claims';
-import { NOBODY_KNOWS } from './deliveries';
+import type { DecidedDraft } from './decided-draft';
 import type { Permission } from './dispatch';
 import type { WrittenDraft } from './said-elsewhere';
-import {
-  DecidedElsewhere,
-  hasLeftSince,
-  NotFromHere,
-  requireStanding,
-  requireUnsent,
-  SaysMoreHere,
-  WrittenAnew,
-  type DecidedDraft,
-} from './still-stands';
+import { requireStanding, requireUnsent } from './still-stands';
+import { hasLeftSince } from './traces';
+import { NotFromHere, WrittenAnew } from './verdict';
 
 /** The server for outgoing mail may have the draft from that computer. */
 const HANDS_OVER = 'hands-over';
@@ -192,7 +185,7 @@ export class ScheduledDraft implements Permission {
       const { copy, claim } = found;
       if (!claim) return 'later';
       if (claim.holder !== 'another computer') {
-        if (hasLeft) throw new SaysMoreHere();
+        if (hasLeft) throw new NotFromHere({ is: 'sent with less' });
         return copy;
       }
       await requireUnsent(engine, draft, this.decided);
@@ -214,7 +207,7 @@ export class ScheduledDraft implements Permission {
       if (!copy) return undefined;
       const { planned } = this.decided;
       if (planned && isDecidedElsewhere(this.engine, copy.plannedSending, planned)) {
-        throw new DecidedElsewhere(copy.plannedSending);
+        throw new NotFromHere({ is: 'decided anew', decision: copy.plannedSending });
       }
       const claim = await claimMessage(open, copy.uid, SENDS, this.engine.state);
       if (claim?.holder === 'us') {
@@ -238,7 +231,7 @@ export class ScheduledDraft implements Permission {
       // A third computer must not send it either. Here it can leave once the person has decided.
       if (isInDoubt) await open.addFlags([uid], this.keywords(SENDS, HANDS_OVER));
       await open.removeFlags([uid], [keyword, ...handedOver]);
-      if (isInDoubt) throw new NotFromHere(NOBODY_KNOWS);
+      if (isInDoubt) throw new NotFromHere({ is: 'in doubt' });
     });
   }
 

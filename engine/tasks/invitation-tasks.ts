@@ -33,7 +33,7 @@ import type { Engine } from '../engine';
 import type { ContactJSON, TaskJSON } from '../model-json';
 import { Dispatch } from '../sending/dispatch';
 import { recordSent } from '../sending/record-sent';
-import { NotFromHere } from '../sending/still-stands';
+import { NotFromHere } from '../sending/verdict';
 import { UnseenDraft } from '../sending/unseen-draft';
 import { isStillNews } from './change-news';
 import { throwIfRefused } from './send-draft-task';

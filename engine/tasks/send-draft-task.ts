@@ -8,6 +8,7 @@ import type { TaskJSON } from '../model-json';
 import { Deliveries, NOBODY_KNOWS, type Delivery } from '../sending/deliveries';
 import { Dispatch, type Outgoing, type Permission } from '../sending/dispatch';
 import { announceSending } from '../sending/announced-sending';
+import { decidedDraft, type DecidedDraft } from '../sending/decided-draft';
 import { asLeftElsewhere, decidedBefore, endUnsent } from '../sending/other-computers';
 import { currentDraft, recordSent } from '../sending/record-sent';
 import { dropForward, isForwardedAlready } from '../sending/rule-forwards';
@@ -15,8 +16,8 @@ import { ScheduledDraft } from '../sending/scheduled-draft';
 import { SentByHand } from '../sending/sent-by-hand';
 import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
-import { decidedDraft, NotFromHere, WrittenAnew, type DecidedDraft } from '../sending/still-stands';
 import { UnseenDraft } from '../sending/unseen-draft';
+import { NotFromHere, WrittenAnew } from '../sending/verdict';
 import { withKnownMarks } from '../tracking/known-marks';
 import { unlessAborted } from '../unless-aborted';
 import type { TaskWork } from './task-work';
@@ -98,7 +99,7 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
   },
 };
 
-/** Fails with what the client shows to the person, or with `LeftElsewhere`. */
+/** Fails with what the client shows to the person, or with `NotFromHere`. */
 async function send(
   engine: Engine,
   given: Outgoing,

@@ -1,0 +1,197 @@
+import { copiesIn } from '../connection/copies';
+import type { ListedMessage, OpenFolder } from '../connection/open-folder';
+import { ConnectionLost } from '../connection/server-connection';
+import { ServerRefusal } from '../connection/server-refusal';
+import { copiesOf, draftNamed } from '../drafts/draft-row';
+import type { Engine } from '../engine';
+import type { DecidedDraft } from './decided-draft';
+import { addressesOf, isAllSaidBy, readSaid, type WrittenDraft } from './said-elsewhere';
+import { verdictOn, type Findings, type Said } from './verdict';
+
+/** Clocks differ, also the server's from ours. */
+const CLOCKS_DIFFER_BY = 15 * 60_000;
+/** Somebody may go back to a window that has stayed open for days. Sent mail of many years can take minutes to search. */
+const SENT_WITHIN = 30 * 86_400_000;
+/** In a folder, for a message that may be the wanted one under another Message-ID. */
+const MOST_LOOKED_AT = 200;
+
+/** Looks for what other devices have left of a draft. Each step is a way to the server: there are no more than needed. */
+export async function verdictFromServer(
+  engine: Engine,
+  draft: WrittenDraft,
+  decided: DecidedDraft,
+): Promise<Exclude<ReturnType<typeof verdictOn>, 'open'>> {
+  const steps: readonly (() => Promise<Findings>)[] = [
+    async () => ({ draft: await findDraft(engine, draft.hMsgId, decided) }),
+    async () => ({ sent: await findSent(engine, draft, decided) }),
+    async () => ({ sentAnew: await findSentAnew(engine, draft, decided) }),
+    async () => ({ replacedBy: await findReplacing(engine, draft, decided) }),
+    async () => ({ thrownAway: await findThrownAway(engine, draft, decided) }),
+  ];
+  let found: Findings = {};
+  for (const step of steps) {
+    found = { ...found, ...(await step()) };
+    const verdict = verdictOn(found);
+    if (verdict !== 'open') return verdict;
+  }
+  return 'lost';
+}
+
+/** How much of the draft lies among sent mail. */
+export function findSent(
+  engine: Engine,
+  draft: WrittenDraft,
+  decided: Pick<DecidedDraft, 'wasWhole'> = {},
+): Promise<Said> {
+  const since = new Date(Date.now() - SENT_WITHIN);
+  return howMuchIsSaid(engine, 'sent', draft, decided, open =>
+    open.uidsOfMessageId(draft.hMsgId, since),
+  );
+}
+
+/**
+ * Whether a message has left since the decision although its draft is still there: who was writing in it then on
+ * another device has put a new copy in the place of the one that was sent.
+ */
+export async function hasLeftSince(
+  engine: Engine,
+  { hMsgId }: WrittenDraft,
+  { at }: DecidedDraft,
+): Promise<boolean> {
+  if (engine.sentMail.hasReachedSome(hMsgId)) return false;
+  const since = new Date(at - CLOCKS_DIFFER_BY);
+  try {
+    const sent = await inFolder(engine, 'sent', open => copiesIn(open, hMsgId, since));
+    // People also copy what they sent long ago to the drafts, to send it once more.
+    return sent?.some(({ date }) => date * 1000 > since.getTime()) ?? false;
+  } catch (error) {
+    if (!(error instanceof ConnectionLost)) throw error;
+    // In a large folder the search may be what breaks it each time.
+    engine.log.write('Nobody knows whether a scheduled draft has left', error);
+    return false;
+  }
+}
+
+/** By its number too: not every server finds at once what has just come. */
+async function findDraft(
+  engine: Engine,
+  headerMessageId: string,
+  { copies, wasThere }: DecidedDraft,
+): Promise<Findings['draft']> {
+  const { folders, store } = engine;
+  const row = draftNamed(store, headerMessageId);
+  const known = [...copies, ...(row ? copiesOf(engine, row.id) : [])];
+  const draftsPath = folders.withRole('drafts')?.path;
+  // Elsewhere only where it lay before: it may have got into the trash since.
+  const paths = new Set([...(draftsPath ? [draftsPath] : []), ...copies.map(({ path }) => path)]);
+  let isKnown = true;
+  for (const path of paths) {
+    const isThere = await inPath(engine, path, async open => {
+      const uids = known
+        .filter(copy => copy.path === path && copy.uidValidity === open.uidValidity)
+        .map(({ uid }) => uid);
+      const found = await open.flags(uids);
+      if (found.some(({ flags }) => !flags.has('\\Deleted'))) return true;
+      return path === draftsPath && (await open.uidsOfMessageId(headerMessageId)).length > 0;
+    });
+    if (isThere) return 'there';
+    if (isThere === undefined) isKnown = false;
+  }
+  if (!isKnown) return 'unknown';
+  return wasThere ? 'gone' : 'gone before';
+}
+
+function findSentAnew(engine: Engine, draft: WrittenDraft, decided: DecidedDraft): Promise<Said> {
+  const like = (open: OpenFolder) => messagesLike(open, draft, decided);
+  return howMuchIsSaid(engine, 'sent', draft, decided, like);
+}
+
+async function findReplacing(
+  engine: Engine,
+  draft: WrittenDraft,
+  decided: DecidedDraft,
+): Promise<readonly number[]> {
+  const found = await inFolder(engine, 'drafts', async open => {
+    const later = isLater(engine, open, decided);
+    return (await messagesLike(open, draft, decided, true)).filter(later);
+  });
+  return found ?? [];
+}
+
+function findThrownAway(engine: Engine, draft: WrittenDraft, decided: DecidedDraft): Promise<Said> {
+  const named = (open: OpenFolder) => open.uidsOfMessageId(draft.hMsgId);
+  return howMuchIsSaid(engine, 'trash', draft, decided, named);
+}
+
+/** @param find the messages that may say it, the newest at their end */
+async function howMuchIsSaid(
+  engine: Engine,
+  role: 'sent' | 'trash',
+  draft: WrittenDraft,
+  { wasWhole = false }: Pick<DecidedDraft, 'wasWhole'>,
+  find: (open: OpenFolder) => Promise<readonly number[]>,
+): Promise<Said> {
+  const said = await inFolder(engine, role, async open =>
+    readSaid(open, (await find(open)).at(-1)),
+  );
+  if (!said) return 'nothing';
+  return wasWhole || isAllSaidBy(said, draft) ? 'all' : 'less';
+}
+
+/**
+ * What has come into a folder since the decision with the draft's subject and recipients: other programs often
+ * save and send a draft under a new Message-ID.
+ */
+async function messagesLike(
+  open: OpenFolder,
+  { hMsgId, subject, from, to, cc }: WrittenDraft,
+  { at }: DecidedDraft,
+  hasSameSender = false,
+): Promise<number[]> {
+  const since = new Date(at - CLOCKS_DIFFER_BY);
+  const recipients = addressesOf(to, cc).join();
+  const isLike = ({ arrivedAt, headers }: ListedMessage) =>
+    !(headers instanceof Error) &&
+    arrivedAt >= since &&
+    headers.hMsgId !== hMsgId &&
+    subject.trim() !== '' &&
+    (!hasSameSender || addressesOf(headers.from).join() === addressesOf(from).join()) &&
+    headers.subject.trim() === subject.trim() &&
+    addressesOf(headers.to, headers.cc).join() === recipients;
+  const recent = await open.listed((await open.uidsSince(since)).slice(-MOST_LOOKED_AT));
+  return recent
+    .filter(isLike)
+    .map(({ uid }) => uid)
+    .sort((a, b) => a - b);
+}
+
+/** Whether a message has come after the draft: another one may always have been like it. */
+function isLater({ folders }: Engine, { uidValidity }: OpenFolder, { copies }: DecidedDraft) {
+  const path = folders.withRole('drafts')?.path;
+  const known = copies.filter(copy => copy.path === path && copy.uidValidity === uidValidity);
+  return (uid: number) => known.length > 0 && known.every(copy => copy.uid < uid);
+}
+
+function inFolder<T>(
+  engine: Engine,
+  role: 'drafts' | 'sent' | 'trash',
+  work: (open: OpenFolder) => Promise<T>,
+): Promise<T | undefined> {
+  return inPath(engine, engine.folders.withRole(role)?.path, work);
+}
+
+/** Undefined where there is no such folder, or it can't be opened: then nothing is known from there. */
+async function inPath<T>(
+  { log, server }: Engine,
+  path: string | undefined,
+  work: (open: OpenFolder) => Promise<T>,
+): Promise<T | undefined> {
+  if (!path) return undefined;
+  try {
+    return await server.use('task', session => session.inFolder(path, work));
+  } catch (error) {
+    if (!(error instanceof ServerRefusal)) throw error;
+    log.write('A folder could not be searched for a draft', error);
+    return undefined;
+  }
+}
