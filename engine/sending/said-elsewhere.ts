@@ -35,10 +35,15 @@ export async function readSaid(
 /** Whether nobody would miss a word, a file or a recipient of the draft. */
 export function isAllSaidBy(said: SaidElsewhere, draft: WrittenDraft): boolean {
   const { to, cc, bcc, files } = draft;
+  const recipients = addressesOf(to, cc, bcc);
+  return saysAllOf(said, { ...draft, recipients, fileCount: files.length });
+}
+
+export function saysAllOf(said: SaidElsewhere, other: SaidElsewhere): boolean {
   return (
-    addressesOf(to, cc, bcc).every(address => said.recipients.includes(address)) &&
-    files.length <= said.fileCount &&
-    isSaidBy(said, draft)
+    other.recipients.every(address => said.recipients.includes(address)) &&
+    other.fileCount <= said.fileCount &&
+    isSaidBy(said, other)
   );
 }
 

@@ -1,11 +1,20 @@
+import { isOwnMessageId } from '../../app/src/flux/models/utils/own-message-id';
 import { copiesIn } from '../connection/copies';
 import type { ListedMessage, OpenFolder } from '../connection/open-folder';
 import { ConnectionLost } from '../connection/server-connection';
 import { ServerRefusal } from '../connection/server-refusal';
 import { copiesOf, draftNamed } from '../drafts/draft-row';
 import type { Engine } from '../engine';
+import type { MessageHeaders } from '../message';
 import type { DecidedDraft } from './decided-draft';
-import { addressesOf, isAllSaidBy, readSaid, type WrittenDraft } from './said-elsewhere';
+import {
+  addressesOf,
+  isAllSaidBy,
+  readSaid,
+  saysAllOf,
+  type SaidElsewhere,
+  type WrittenDraft,
+} from './said-elsewhere';
 import { verdictOn, type Findings, type Said } from './verdict';
 
 /** Clocks differ, also the server's from ours. */
@@ -14,6 +23,8 @@ const CLOCKS_DIFFER_BY = 15 * 60_000;
 const SENT_WITHIN = 30 * 86_400_000;
 /** In a folder, for a message that may be the wanted one under another Message-ID. */
 const MOST_LOOKED_AT = 200;
+/** Of these, word by word. */
+const MOST_COMPARED = 10;
 
 /** Looks for what other devices have left of a draft. Each step is a way to the server: there are no more than needed. */
 export async function verdictFromServer(
@@ -24,8 +35,8 @@ export async function verdictFromServer(
   const steps: readonly (() => Promise<Findings>)[] = [
     async () => ({ draft: await findDraft(engine, draft.hMsgId, decided) }),
     async () => ({ sent: await findSent(engine, draft, decided) }),
-    async () => ({ sentAnew: await findSentAnew(engine, draft, decided) }),
     async () => ({ replacedBy: await findReplacing(engine, draft, decided) }),
+    async () => ({ sentAnew: await findSentAnew(engine, draft, decided) }),
     async () => ({ thrownAway: await findThrownAway(engine, draft, decided) }),
   ];
   let found: Findings = {};
@@ -102,8 +113,9 @@ async function findDraft(
 }
 
 function findSentAnew(engine: Engine, draft: WrittenDraft, decided: DecidedDraft): Promise<Said> {
-  const like = (open: OpenFolder) => messagesLike(open, draft, decided);
-  return howMuchIsSaid(engine, 'sent', draft, decided, like);
+  return howMuchIsSaid(engine, 'sent', draft, decided, async open =>
+    (await messagesLike(engine, open, draft, decided)).map(({ uid }) => uid),
+  );
 }
 
 async function findReplacing(
@@ -112,10 +124,37 @@ async function findReplacing(
   decided: DecidedDraft,
 ): Promise<readonly number[]> {
   const found = await inFolder(engine, 'drafts', async open => {
-    const later = isLater(engine, open, decided);
-    return (await messagesLike(open, draft, decided, true)).filter(later);
+    const isAfter = isLater(engine, open, decided);
+    const like = await messagesLike(engine, open, draft, decided, true);
+    return readEach(
+      open,
+      like.filter(({ uid }) => isAfter(uid)),
+    );
   });
-  return found ?? [];
+  if (!found?.length) return [];
+  // Some programs send a draft and leave it lying. It would reach everybody once more.
+  const sent = await inFolder(engine, 'sent', async open =>
+    readEach(open, await messagesLike(engine, open, draft, decided)),
+  );
+  const hasLeft = (left: ReadMessage) =>
+    sent?.some(({ arrivedAt, said }) => arrivedAt >= left.arrivedAt && saysAllOf(said, left.said));
+  return found.filter(message => !hasLeft(message)).map(({ uid }) => uid);
+}
+
+interface ReadMessage extends Pick<ListedMessage, 'uid' | 'arrivedAt'> {
+  readonly said: SaidElsewhere;
+}
+
+async function readEach(
+  open: OpenFolder,
+  messages: readonly ListedMessage[],
+): Promise<ReadMessage[]> {
+  const read: ReadMessage[] = [];
+  for (const { uid, arrivedAt } of messages.slice(-MOST_COMPARED)) {
+    const said = await readSaid(open, uid);
+    if (said) read.push({ uid, arrivedAt, said });
+  }
+  return read;
 }
 
 function findThrownAway(engine: Engine, draft: WrittenDraft, decided: DecidedDraft): Promise<Said> {
@@ -143,26 +182,34 @@ async function howMuchIsSaid(
  * save and send a draft under a new Message-ID.
  */
 async function messagesLike(
+  { sentMail }: Engine,
   open: OpenFolder,
   { hMsgId, subject, from, to, cc }: WrittenDraft,
   { at }: DecidedDraft,
   hasSameSender = false,
-): Promise<number[]> {
+): Promise<ListedMessage[]> {
   const since = new Date(at - CLOCKS_DIFFER_BY);
   const recipients = addressesOf(to, cc).join();
   const isLike = ({ arrivedAt, headers }: ListedMessage) =>
     !(headers instanceof Error) &&
     arrivedAt >= since &&
     headers.hMsgId !== hMsgId &&
+    !isOneOfOurs(headers) &&
+    !sentMail.isSent(headers.hMsgId) &&
     subject.trim() !== '' &&
     (!hasSameSender || addressesOf(headers.from).join() === addressesOf(from).join()) &&
     headers.subject.trim() === subject.trim() &&
     addressesOf(headers.to, headers.cc).join() === recipients;
   const recent = await open.listed((await open.uidsSince(since)).slice(-MOST_LOOKED_AT));
-  return recent
-    .filter(isLike)
-    .map(({ uid }) => uid)
-    .sort((a, b) => a - b);
+  return recent.filter(isLike).sort((a, b) => a.uid - b.uid);
+}
+
+/**
+ * Then it is another message: what is written here keeps its Message-ID, when it is saved and when it is sent. Only
+ * a draft that was deleted and taken back has got a new one, and says that it stays.
+ */
+function isOneOfOurs({ hMsgId, plannedSending }: MessageHeaders): boolean {
+  return isOwnMessageId(hMsgId) && plannedSending?.moment !== null;
 }
 
 /** Whether a message has come after the draft: another one may always have been like it. */

@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
 import { verdictOn, type Findings } from './verdict';
 
-const unsent = { draft: 'gone', sent: 'nothing', sentAnew: 'nothing' } as const;
+const unsent = { draft: 'gone', sent: 'nothing' } as const;
+const notReplaced = { ...unsent, replacedBy: [] } as const;
+const notSentAnew = { ...notReplaced, sentAnew: 'nothing' } as const;
 const dealtWith = { is: 'dealt with' };
 const sentWithLess = { is: 'sent with less' };
 
@@ -12,15 +14,15 @@ it.each<[string, Findings, unknown]>([
   ['has been sent to some people', { draft: 'there', sent: 'all' }, sentWithLess],
   ['cannot be looked for', { draft: 'unknown', sent: 'nothing' }, 'stands'],
   ['was gone when somebody sent it', { draft: 'gone before', sent: 'nothing' }, 'stands'],
-  ['has been sent anew', { draft: 'gone', sent: 'nothing', sentAnew: 'all' }, dealtWith],
   ['has been replaced', { ...unsent, replacedBy: [7] }, { is: 'gone', replacedBy: [7] }],
-  ['has been thrown away', { ...unsent, replacedBy: [], thrownAway: 'all' }, dealtWith],
+  ['has been sent anew', { ...notReplaced, sentAnew: 'all' }, dealtWith],
+  ['has been thrown away', { ...notSentAnew, thrownAway: 'all' }, dealtWith],
   [
     'says more than what was thrown away',
-    { ...unsent, replacedBy: [], thrownAway: 'less' },
+    { ...notSentAnew, thrownAway: 'less' },
     { is: 'gone', replacedBy: [] },
   ],
-  ['is nowhere', { ...unsent, replacedBy: [], thrownAway: 'nothing' }, 'lost'],
+  ['is nowhere', { ...notSentAnew, thrownAway: 'nothing' }, 'lost'],
 ])('judges a draft that %s', (_, found, verdict) => {
   expect(verdictOn(found)).toEqual(verdict);
   // Each further question is one more way to the server.

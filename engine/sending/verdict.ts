@@ -11,10 +11,10 @@ export interface Findings {
   readonly draft?: 'there' | 'gone' | 'gone before' | 'unknown';
   /** Among sent mail. */
   readonly sent?: Said;
-  /** Among sent mail under another Message-ID, as many programs send a draft. */
-  readonly sentAnew?: Said;
-  /** The numbers of drafts that may have taken its place, as many programs save one. */
+  /** The numbers of drafts that may have taken its place, as many programs save one under another Message-ID. */
   readonly replacedBy?: readonly number[];
+  /** Among sent mail under another Message-ID. */
+  readonly sentAnew?: Said;
   /** In the trash. */
   readonly thrownAway?: Said;
 }
@@ -34,15 +34,16 @@ export type Verdict =
 
 /** "open": there is more to look up. "lost": that was all, and nothing is left of the draft. */
 export function verdictOn(found: Findings): Verdict | 'stands' | 'lost' | 'open' {
-  const { draft, sent, sentAnew, replacedBy, thrownAway } = found;
+  const { draft, sent, replacedBy, sentAnew, thrownAway } = found;
   if (!draft || !sent) return 'open';
   // With its draft still there it may have reached some people only.
   if (sent !== 'nothing') return sentElsewhere(draft === 'there' ? 'less' : sent);
   if (draft !== 'gone') return 'stands';
-  if (!sentAnew) return 'open';
-  if (sentAnew !== 'nothing') return sentElsewhere(sentAnew);
+  // Before what was sent: a short answer may have gone to the same people under the same subject.
   if (!replacedBy) return 'open';
   if (replacedBy.length > 0) return { is: 'gone', replacedBy };
+  if (!sentAnew) return 'open';
+  if (sentAnew !== 'nothing') return sentElsewhere(sentAnew);
   if (!thrownAway) return 'open';
   if (thrownAway === 'nothing') return 'lost';
   return thrownAway === 'all' ? { is: 'dealt with' } : { is: 'gone', replacedBy };

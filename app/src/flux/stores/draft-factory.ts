@@ -1,5 +1,4 @@
 import { wrapPlaintext } from '../../components/composer-editor/plaintext';
-import { MESSAGE_ID_DOMAIN } from '../../config/service-addresses';
 import type {} from '../../global/app-env';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { Actions } from '../actions';
@@ -10,6 +9,7 @@ import { Message } from '../models/message';
 import type { ReplyRecipients } from '../models/message-recipients';
 import { isScheduled, scheduleOf } from '../models/send-schedule';
 import type { Thread } from '../models/thread';
+import { newMessageId } from '../models/utils/own-message-id';
 import { subjectWithPrefix } from '../models/utils/text-patterns';
 import { AccountStore } from './account-store';
 import { ContactStore } from './contact-store';
@@ -54,7 +54,7 @@ class DraftFactoryClass {
       version: 0,
       unread: false,
       starred: false,
-      headerMessageId: `${crypto.randomUUID().toUpperCase()}@${MESSAGE_ID_DOMAIN}`,
+      headerMessageId: newMessageId(),
       from: [account.defaultMe()],
       date: new Date(),
       draft: true,

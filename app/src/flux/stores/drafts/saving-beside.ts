@@ -1,14 +1,11 @@
-import { MESSAGE_ID_DOMAIN } from '../../../config/service-addresses';
 import type { Message } from '../../models/message';
 import { NOT_SCHEDULED, SEND_LATER } from '../../models/send-schedule';
+import { newMessageId } from '../../models/utils/own-message-id';
 import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
 import { newDraftId } from './new-draft-id';
 
 /** Saves what a draft says as another draft. */
-export function savingBeside(
-  saved: Message,
-  headerMessageId = `${crypto.randomUUID().toUpperCase()}@${MESSAGE_ID_DOMAIN}`,
-): SyncbackDraftTask {
+export function savingBeside(saved: Message, headerMessageId = newMessageId()): SyncbackDraftTask {
   const draft = saved.clone();
   delete (draft as Partial<Message>).folder;
   const id = newDraftId(headerMessageId);
