@@ -3,6 +3,7 @@ import type { LiveEditor } from '../../components/composer-editor/composer-suppo
 import { isUndelivered } from '../../services/replica/local-drafts';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
+import { isScheduled, NOT_SCHEDULED, scheduleOf, SEND_LATER } from '../models/send-schedule';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
 import type { Task } from '../tasks/task';
 import { AccountStore } from './account-store';
@@ -195,13 +196,18 @@ export class DraftEditingSession extends QuenbyStore {
 
   /**
    * Nothing is kept in an account that was removed while somebody writes. The draft goes on in another one, and
-   * they choose the sender anew before it leaves.
+   * they choose the sender anew before it leaves. All others stay where they are: the next account's server may
+   * belong to an employer.
    */
   private leaveRemovedAccount(): void {
     const { shown } = this;
     const [other] = AccountStore.accounts();
     if (!shown || !other || AccountStore.accountForId(shown.accountId)) return;
-    if (shown.pristine || isOnItsWay(this.headerMessageId)) return;
+    if (shown.pristine || !this.isInUse() || isOnItsWay(this.headerMessageId)) return;
+    // By itself it would leave from there.
+    if (isScheduled(scheduleOf(shown))) {
+      this.changes.addPluginMetadata(SEND_LATER, NOT_SCHEDULED);
+    }
     this.moveTo(other.id).catch(AppEnv.reportError);
   }
 
