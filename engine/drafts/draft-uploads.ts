@@ -7,8 +7,9 @@ import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
 import { OwedMessages } from '../owed-messages';
 import { announceLater, plannedSendingOf } from '../sending/announced-sending';
+import { decidedAfterLoss } from '../sending/decided-draft';
 import { dropDraft } from '../sending/other-computers';
-import { findSent } from '../sending/traces';
+import { findSent, verdictFromServer } from '../sending/traces';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
@@ -135,7 +136,8 @@ export class DraftUploads extends OwedMessages {
           return undefined;
         }
         const found = await copiesIn(open, hMsgId);
-        if (found.length === 0 && stored.copies.length > 0 && !isUnsent) return 'gone';
+        const wasThere = stored.copies.length > 0 || drafts.lost(hMsgId) !== undefined;
+        if (found.length === 0 && wasThere && !isUnsent) return 'gone';
         const known = found.findLast(({ digest }) => digest === composed.digest)?.uid;
         const append = () => session.append(folder.path, composed.bytes, this.flagsOf(stored));
         const uid = known ?? (await append()).uid ?? (await open.uidsOfMessageId(hMsgId)).at(-1);
@@ -148,7 +150,7 @@ export class DraftUploads extends OwedMessages {
       }),
     );
     if (inTrash === 'gone') {
-      if (!(await this.hasLeftElsewhere(draft))) return this.upload(stored, folder, true);
+      if (!(await this.hasLeftElsewhere(stored))) return this.upload(stored, folder, true);
       // Written on meanwhile, it comes here once more.
       const isSame = drafts.get(hMsgId)?.savedAt === savedAt;
       if (isSame && !sentMail.underWay.has(hMsgId)) dropDraft(this.engine, hMsgId);
@@ -163,10 +165,18 @@ export class DraftUploads extends OwedMessages {
    * With a new copy among the drafts it would look as if it had not left. What says more here than was sent has to
    * stay.
    */
-  private async hasLeftElsewhere(draft: StoredDraft['draft']): Promise<boolean> {
+  private async hasLeftElsewhere({ id, draft }: StoredDraft): Promise<boolean> {
+    const { drafts, sentMail } = this.engine;
+    const { hMsgId } = draft;
     // Then it is left for the others.
-    if (this.engine.sentMail.hasReachedSome(draft.hMsgId)) return false;
-    return (await findSent(this.engine, draft)) === 'all';
+    if (sentMail.hasReachedSome(hMsgId)) return false;
+    const lost = decidedAfterLoss(this.engine, hMsgId);
+    if (!lost) return (await findSent(this.engine, draft)) === 'all';
+    const verdict = await verdictFromServer(this.engine, draft, lost);
+    // Whoever sends it later is to hear of it, although a copy lies there again by then.
+    if (typeof verdict === 'object') drafts.noteLost({ id, hMsgId });
+    else drafts.forgetLost(hMsgId);
+    return typeof verdict === 'object' && verdict.is === 'dealt with';
   }
 
   private flagsOf({ id }: StoredDraft): string[] {

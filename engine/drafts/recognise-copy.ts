@@ -51,7 +51,7 @@ function isSavedAnew(
 ): boolean {
   // Our own upload may be under way, or its answer lost.
   if (drafts.get(store.message(messageId)?.hMsgId ?? '')) return false;
-  const last = drafts.lastCopy(messageId);
+  const last = drafts.lastKnown(messageId)?.copy;
   const isAfterLast = last && folders.isSame(folderId, last) && last.uid < uid;
   const isHere = (place: Place) => place.folderId === folderId && place.uid < uid;
   return isAfterLast || places.of(messageId).some(isHere);

@@ -1,3 +1,4 @@
+import type { MessageJSON } from '../model-json';
 import type { StateFile } from '../state-file';
 import type { ClientDraft } from './client-draft';
 import type { LeftFiles } from './unused-files';
@@ -26,6 +27,14 @@ export const draftTables = [
   `CREATE TABLE IF NOT EXISTS UntoldSending (
     id TEXT PRIMARY KEY,
     leftAt INTEGER NOT NULL
+  ) WITHOUT ROWID`,
+  /**
+   * Drafts that are gone from the server, as other devices had them last. A window may still show one, and send it.
+   */
+  `CREATE TABLE IF NOT EXISTS LostDraft (
+    headerMessageId TEXT PRIMARY KEY,
+    lost TEXT NOT NULL,
+    since INTEGER NOT NULL
   ) WITHOUT ROWID`,
   /** Files of drafts that a person has deleted, and may want back. `since`: Unix milliseconds. */
   `CREATE TABLE IF NOT EXISTS KeptFile (
@@ -57,6 +66,13 @@ export interface DraftCopy {
   readonly uid: number;
 }
 
+/** A draft that another device has sent, replaced or thrown away. */
+export interface LostDraft {
+  readonly copy: DraftCopy;
+  /** When it was saved last by then, in Unix milliseconds. */
+  readonly savedAt: number;
+}
+
 export interface RemovedDraft extends LeftFiles {
   readonly copies: readonly DraftCopy[];
   /** Digests of further copies, which the server may have. */
@@ -76,6 +92,8 @@ interface DraftRow {
 
 /** Nobody takes back what they have deleted yesterday. */
 const FILES_ARE_KEPT_FOR = 24 * 3_600_000;
+/** Nobody sends from a window that has stayed open for longer. */
+const LOST_FOR = 30 * 24 * 3_600_000;
 /** By then nobody is still reading a list of messages that was made before the removal. */
 const PASSED_OVER_FOR = 30_000;
 
@@ -87,13 +105,15 @@ export class StoredDrafts {
   bringNow: () => Promise<void> = () => Promise.resolve();
   private changedElsewhere: string[] = [];
   /** By message id. */
-  private readonly lastCopies = new Map<string, DraftCopy>();
+  private readonly gone = new Map<string, LostDraft>();
   /** By Message-ID. After a start nobody waits for a pause any more. */
   private readonly urgent = new Set<string>();
   /** By UID in the drafts folder, until when. */
   private readonly justRemoved = new Map<number, number>();
 
-  constructor(private readonly state: StateFile) {}
+  constructor(private readonly state: StateFile) {
+    state.run('DELETE FROM LostDraft WHERE since < ?', Date.now() - LOST_FOR);
+  }
 
   get(headerMessageId: string): StoredDraft | undefined {
     const row = this.state.get<DraftRow>(
@@ -239,13 +259,38 @@ export class StoredDrafts {
   }
 
   /** Another program has removed a draft. Whatever it has put in its place has a higher number. */
-  noteGone(messageId: string, copy: DraftCopy): void {
-    this.lastCopies.set(messageId, copy);
+  noteGone({ id, date }: Pick<MessageJSON, 'id' | 'date'>, copy: DraftCopy): void {
+    this.gone.set(id, { copy, savedAt: date * 1000 });
   }
 
-  /** Where a draft lay that is gone. */
-  lastCopy(messageId: string): DraftCopy | undefined {
-    return this.lastCopies.get(messageId);
+  /** What is known of a draft that is gone, while its row is there. */
+  lastKnown(messageId: string): LostDraft | undefined {
+    return this.gone.get(messageId);
+  }
+
+  /** Its row goes, too, or what is written here is about to take its place. */
+  noteLost({ id, hMsgId }: Pick<MessageJSON, 'id' | 'hMsgId'>): void {
+    const lost = this.gone.get(id);
+    if (!lost) return;
+    this.state.run(
+      'INSERT OR REPLACE INTO LostDraft (headerMessageId, lost, since) VALUES (?, ?, ?)',
+      hMsgId,
+      JSON.stringify(lost),
+      Date.now(),
+    );
+  }
+
+  lost(headerMessageId: string): LostDraft | undefined {
+    const row = this.state.get<{ lost: string }>(
+      'SELECT lost FROM LostDraft WHERE headerMessageId = ?',
+      headerMessageId,
+    );
+    return row && (JSON.parse(row.lost) as LostDraft);
+  }
+
+  /** It is back, or the person knows that it was gone. */
+  forgetLost(headerMessageId: string): void {
+    this.state.run('DELETE FROM LostDraft WHERE headerMessageId = ?', headerMessageId);
   }
 
   /** Whether what a list still names may be gone from the drafts folder. */

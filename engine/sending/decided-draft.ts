@@ -13,6 +13,8 @@ export interface DecidedDraft {
   readonly wasWhole?: boolean;
   /** Unix milliseconds. */
   readonly at: number;
+  /** Since when others may have dealt with it, if that was before the decision. */
+  readonly since?: number;
   /** By which it leaves, and not because somebody has just sent it. */
   readonly planned?: Pick<PlannedSending, 'moment' | 'version'>;
 }
@@ -27,6 +29,8 @@ export function decidedDraft(
   headerMessageId: string,
   before?: Pick<DecidedDraft, 'at' | 'planned'>,
 ): DecidedDraft | undefined {
+  const lost = before ? undefined : decidedAfterLoss(engine, headerMessageId);
+  if (lost) return lost;
   const draft = draftNamed(engine.store, headerMessageId);
   if (!draft || !engine.places.digestOf(draft.id)) return undefined;
   const copies = copiesOf(engine, draft.id);
@@ -36,4 +40,20 @@ export function decidedDraft(
   const others = copies.filter(({ path }) => path !== trash);
   const wasWhole = before.planned !== undefined && !engine.drafts.get(headerMessageId);
   return { ...before, copies: others, wasThere: true, wasWhole };
+}
+
+/**
+ * The same for one that another device has taken from the server. A window goes on showing it, and what that saves
+ * looks like a new draft.
+ */
+export function decidedAfterLoss(
+  { drafts, places, store }: Engine,
+  headerMessageId: string,
+): DecidedDraft | undefined {
+  const row = draftNamed(store, headerMessageId);
+  // With an empty digest it counts as new: the person has heard of the loss.
+  const isGone = row && places.digestOf(row.id) && places.of(row.id).length === 0;
+  const lost = drafts.lost(headerMessageId) ?? (isGone ? drafts.lastKnown(row.id) : undefined);
+  if (!lost) return undefined;
+  return { at: Date.now(), since: lost.savedAt, copies: [lost.copy], wasThere: false };
 }

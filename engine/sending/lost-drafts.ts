@@ -33,7 +33,7 @@ export async function followLostDraft(engine: Engine, draft: MessageJSON): Promi
   // Thrown away before, and now the trash has been emptied.
   if (draft.folder.role === 'trash') return metadata.forget(owner);
   const setAt = metadata.setAt(owner, SEND_LATER) ?? 0;
-  const copy = drafts.lastCopy(draft.id);
+  const copy = drafts.lastKnown(draft.id)?.copy;
   const copies = copy ? [copy] : [];
   const decided = { copies, wasThere: true, wasWhole: true, at: setAt * 1000 };
   try {

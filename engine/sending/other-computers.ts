@@ -187,6 +187,7 @@ export function dropDraft(engine: Engine, headerMessageId: string): void {
 function keepAsNew(engine: Engine, draft: Outgoing['draft']): void {
   const stored = { id: idForDraft(engine, draft.hMsgId), draft, savedAt: Date.now(), copies: [] };
   engine.drafts.save(stored);
+  engine.drafts.forgetLost(draft.hMsgId);
   engine.store.change('now', change => {
     showDraft(change, engine, stored);
     change.database.run("UPDATE EngineMessage SET digest = '' WHERE id = ?", stored.id);

@@ -89,6 +89,8 @@ async function findDraft(
   headerMessageId: string,
   { copies, wasThere }: DecidedDraft,
 ): Promise<Findings['draft']> {
+  // What lies there by now was brought from here.
+  if (!wasThere && copies.length > 0) return 'gone before';
   const { folders, store } = engine;
   const row = draftNamed(store, headerMessageId);
   const known = [...copies, ...(row ? copiesOf(engine, row.id) : [])];
@@ -108,8 +110,7 @@ async function findDraft(
     if (isThere) return 'there';
     if (isThere === undefined) isKnown = false;
   }
-  if (!isKnown) return 'unknown';
-  return wasThere ? 'gone' : 'gone before';
+  return isKnown && wasThere ? 'gone' : 'unknown';
 }
 
 function findSentAnew(engine: Engine, draft: WrittenDraft, decided: DecidedDraft): Promise<Said> {
@@ -185,10 +186,10 @@ async function messagesLike(
   { sentMail }: Engine,
   open: OpenFolder,
   { hMsgId, subject, from, to, cc }: WrittenDraft,
-  { at }: DecidedDraft,
+  { at, since: lostSince = at }: DecidedDraft,
   hasSameSender = false,
 ): Promise<ListedMessage[]> {
-  const since = new Date(at - CLOCKS_DIFFER_BY);
+  const since = new Date(lostSince - CLOCKS_DIFFER_BY);
   const recipients = addressesOf(to, cc).join();
   const isLike = ({ arrivedAt, headers }: ListedMessage) =>
     !(headers instanceof Error) &&

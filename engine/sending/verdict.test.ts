@@ -13,7 +13,7 @@ it.each<[string, Findings, unknown]>([
   ['has been sent with less in it', { draft: 'gone', sent: 'less' }, sentWithLess],
   ['has been sent to some people', { draft: 'there', sent: 'all' }, sentWithLess],
   ['cannot be looked for', { draft: 'unknown', sent: 'nothing' }, 'stands'],
-  ['was gone when somebody sent it', { draft: 'gone before', sent: 'nothing' }, 'stands'],
+  ['was gone when somebody sent it', { ...notSentAnew, draft: 'gone before' }, 'stands'],
   ['has been replaced', { ...unsent, replacedBy: [7] }, { is: 'gone', replacedBy: [7] }],
   ['has been sent anew', { ...notReplaced, sentAnew: 'all' }, dealtWith],
   ['has been thrown away', { ...notSentAnew, thrownAway: 'all' }, dealtWith],

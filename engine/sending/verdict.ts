@@ -7,7 +7,10 @@ export type Said = 'all' | 'less' | 'nothing';
 
 /** What other devices have left of a draft that is about to leave. What was not looked up yet is missing. */
 export interface Findings {
-  /** "gone before": somebody has sent it although it was gone by then. "unknown": a folder can't be opened. */
+  /**
+   * "gone before": somebody has sent it although it was gone by then. "unknown": a folder can't be opened, or nobody
+   * knows where it lay.
+   */
   readonly draft?: 'there' | 'gone' | 'gone before' | 'unknown';
   /** Among sent mail. */
   readonly sent?: Said;
@@ -38,12 +41,14 @@ export function verdictOn(found: Findings): Verdict | 'stands' | 'lost' | 'open'
   if (!draft || !sent) return 'open';
   // With its draft still there it may have reached some people only.
   if (sent !== 'nothing') return sentElsewhere(draft === 'there' ? 'less' : sent);
-  if (draft !== 'gone') return 'stands';
+  if (draft === 'there' || draft === 'unknown') return 'stands';
   // Before what was sent: a short answer may have gone to the same people under the same subject.
   if (!replacedBy) return 'open';
   if (replacedBy.length > 0) return { is: 'gone', replacedBy };
   if (!sentAnew) return 'open';
   if (sentAnew !== 'nothing') return sentElsewhere(sentAnew);
+  // Whoever sends it after that does want it to leave.
+  if (draft === 'gone before') return 'stands';
   if (!thrownAway) return 'open';
   if (thrownAway === 'nothing') return 'lost';
   return thrownAway === 'all' ? { is: 'dealt with' } : { is: 'gone', replacedBy };

@@ -36,6 +36,7 @@ export async function removeLost(engine: Engine, time: number): Promise<boolean>
     // A draft with changes that only this computer has goes back to the server.
     if (!message || drafts.get(message.hMsgId) || !isLost(engine, id)) return;
     change.removeMessage(message);
+    drafts.noteLost(message);
     if (wasToLeave(message)) toLeave.push(message);
     files.push(...message.files.filter(file => FROM_SERVER.test(file.id)));
   });

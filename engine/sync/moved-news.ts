@@ -55,8 +55,9 @@ async function takeMissing(
   store.change('now', change => {
     for (const place of missing) {
       const { messageId, uid } = place;
-      if (folders.withRole('drafts')?.path === path) {
-        drafts.noteGone(messageId, { path, uidValidity, uid });
+      const message = change.message(messageId);
+      if (message && folders.withRole('drafts')?.path === path) {
+        drafts.noteGone(message, { path, uidValidity, uid });
       }
       places.take(change, place);
     }

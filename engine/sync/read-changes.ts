@@ -189,7 +189,8 @@ async function store(
     if (!place) return;
     const { uidValidity } = state;
     const copy = { path: folder.path, uidValidity, uid };
-    if (folder.role === 'drafts') engine.drafts.noteGone(place.messageId, copy);
+    const draft = folder.role === 'drafts' && change.message(place.messageId);
+    if (draft) engine.drafts.noteGone(draft, copy);
     places.take(change, place);
   });
   const marks = flags.map(item => ({

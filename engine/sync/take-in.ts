@@ -55,6 +55,8 @@ export function takeIn(
   if (folder.role === 'drafts') {
     const copy = recogniseCopy(engine, folder.id, summary.uid, headers);
     if (copy.is === 'removed') return;
+    // Taken back on another device, say.
+    if (copy.is === 'changed' || copy.is === 'unknown') engine.drafts.forgetLost(headers.hMsgId);
     if ('messageId' in copy) {
       keepPlannedSending(change, engine, copy.messageId, headers.plannedSending);
     }

@@ -4,11 +4,12 @@ import { setDraftPoppedOut, isDraftPoppedOut } from '../../../services/popped-ou
 import * as LocalDrafts from '../../../services/replica/local-drafts';
 import * as TypedAhead from '../../../services/typed-ahead/typed-ahead';
 import { Actions } from '../../actions';
-import type { Message } from '../../models/message';
+import { Message } from '../../models/message';
 import { SEND_LATER, isDue, isHeld, scheduleOf } from '../../models/send-schedule';
 import { SendDraftTask } from '../../tasks/send-draft-task';
 import { SyncbackMetadataTask } from '../../tasks/syncback-metadata-task';
 import { Task } from '../../tasks/task';
+import { DatabaseStore } from '../database-store';
 import { MessageStore } from '../message-store';
 import { TaskQueue } from '../task-queue';
 import { WorkspaceStore } from '../workspace-store';
@@ -61,6 +62,10 @@ export class SentDrafts {
   followChange(message: Message, isSaved: boolean): void {
     const { headerMessageId } = message;
     if (isSentElsewhere(message)) this.leave(headerMessageId);
+    // The sent copy comes, and its draft goes: nobody knows which is first.
+    else if (isSaved !== message.draft) {
+      this.leaveIfSent(message).catch(error => AppEnv.reportError(error));
+    }
     if (message.draft && isSaved) this.leaveWhileHeld(message);
     if (!isOnItsWay(headerMessageId)) return;
     if (message.draft) this.followSchedule(message);
@@ -105,6 +110,15 @@ export class SentDrafts {
     // Sent from a conversation's own window, it can be taken back in the main one, and is gone on with there.
     noteNews(id, 'taken back here');
     TypedAhead.beginUnlessWriting()?.giveTo(id, isInThisWindow ? 'this window' : 'other window');
+  }
+
+  /** While some people have not got it yet, a draft is left for them under the same Message-ID. */
+  private async leaveIfSent({ accountId, headerMessageId }: Message): Promise<void> {
+    const isOpen = () => OpenSessions.held(headerMessageId) && !isOnItsWay(headerMessageId);
+    if (!isOpen()) return;
+    const named = await DatabaseStore.findAll<Message>(Message, { accountId, headerMessageId });
+    const isSent = named.length > 0 && named.every(({ draft }) => !draft);
+    if (isSent && isOpen()) this.leave(headerMessageId);
   }
 
   private leave(

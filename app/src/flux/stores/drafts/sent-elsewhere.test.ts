@@ -18,6 +18,19 @@ it('lets nobody write in a window of a conversation while its answer is sent fro
   await eventually(() => expect(DraftStore.isSendingDraft(headerMessageId)).toBe(false));
 });
 
+it('leaves a draft that another device has sent, once none is left for other recipients', async () => {
+  const { DraftFactory, DraftStore, Message } = bed.modules;
+  const draft = await DraftFactory.createDraft({ subject: 'Brunch', body: '<div>Hi</div>' });
+  const saved = new Message({ ...draft, id: 'brunch' });
+  bed.mail.persist(saved);
+  const session = await DraftStore.sessionForClientId(draft.headerMessageId);
+  bed.mail.persist(new Message({ ...draft, id: 'sent brunch', draft: false }));
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect(session.isDestroyed).toBe(false);
+  bed.mail.unpersist(saved);
+  await eventually(() => expect(session.isDestroyed).toBe(true));
+});
+
 it('lets nobody change there what was sent in another window and can be taken back', async () => {
   const { DraftFactory, DraftStore, Message } = bed.modules;
   const draft = await DraftFactory.createDraft({ subject: 'Dinner', body: '<div>Hi</div>' });
