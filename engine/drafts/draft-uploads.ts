@@ -72,8 +72,10 @@ export class DraftUploads extends OwedMessages {
     );
     const now = Date.now();
     // Saved in the future: the clock has been set back since.
-    const pauseAfter = ({ draft }: StoredDraft) =>
-      drafts.isUrgent(draft.hMsgId) ? AFTER_URGENT_SAVE : AFTER_LAST_SAVE;
+    const pauseAfter = ({ draft }: StoredDraft) => {
+      if (this.isLeaving) return 0;
+      return drafts.isUrgent(draft.hMsgId) ? AFTER_URGENT_SAVE : AFTER_LAST_SAVE;
+    };
     const due = waiting.filter(stored => Math.abs(now - stored.savedAt) >= pauseAfter(stored));
     const folder = folders.withRole('drafts');
     if (due.length > 0 && !folder) return UNTIL_FOLDER_IS_KNOWN;

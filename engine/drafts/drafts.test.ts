@@ -54,6 +54,17 @@ it('keeps a draft through a crash and a deleted database, and brings it to the s
   expect(known).toMatchObject({ id: restored.id, subject: 'Dinner', draft: true, metadata });
 }, 90_000);
 
+it('brings the last words to the server before it ends', async () => {
+  const engine = await bed.start();
+  await engine.waitForObject('Folder');
+  const draft = clientDraft(annId, { subject: 'Lun' });
+  await engine.perform('SyncbackDraftTask', { draft });
+  await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual(['Lun']);
+  await engine.perform('SyncbackDraftTask', { draft: { ...draft, subject: 'Lunch' } });
+  await engine.kill('SIGTERM');
+  expect(await subjectsOnServer()).toEqual(['Lunch']);
+}, 60_000);
+
 it('knows a new draft by the name that browsers give it, also before it has come', async () => {
   const engine = await bed.start();
   await engine.waitForObject('Folder');

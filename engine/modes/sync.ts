@@ -297,14 +297,15 @@ class SyncRun {
     this.results.end();
     this.sharedValues.end();
     this.dav.end();
-    this.draftUploads.end();
-    this.sentCopies.end();
     this.reader.end();
     this.ahead.end();
     this.searchRows.end();
     this.downloads.end();
     await this.loading;
     await this.tasks.end();
+    const owed = [this.draftUploads, this.sentCopies];
+    if (this.connections.server.isUp) await Promise.all(owed.map(messages => messages.bringLast()));
+    for (const messages of owed) messages.end();
     this.connections.end();
     this.printer.flush();
     await this.output.flushed();

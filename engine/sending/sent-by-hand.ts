@@ -1,11 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { OpenFolder } from '../connection/open-folder';
 import type { Engine } from '../engine';
+import { inTime } from '../in-time';
 import { claimMessage, keywordFor, SENDS } from './claims';
 import type { DecidedDraft } from './decided-draft';
 import type { Permission } from './dispatch';
 import type { WrittenDraft } from './said-elsewhere';
-import { inTime, requireStanding } from './still-stands';
+import { requireStanding } from './still-stands';
 
 /** Up to then nobody has had the time to take up another device. */
 const JUST_SENT = 10_000;

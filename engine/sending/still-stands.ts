@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
+import { inTime } from '../in-time';
 import { despiteLosses } from '../tasks/despite-losses';
 import type { DecidedDraft } from './decided-draft';
 import type { WrittenDraft } from './said-elsewhere';
@@ -93,17 +94,6 @@ async function answerInTime<Answer>(
   return inTime(answerOrStands(engine, lookUntilOver()), patience).finally(() => {
     isOver = true;
   });
-}
-
-export async function inTime<T>(
-  answer: Promise<T>,
-  patience: number | undefined,
-): Promise<T | 'none'> {
-  if (patience === undefined) return answer;
-  const end = new AbortController();
-  const limit = pause(patience, 'none' as const, { signal: end.signal });
-  limit.catch(() => undefined);
-  return Promise.race([answer, limit]).finally(() => end.abort());
 }
 
 async function answerOrStands<Answer>(
