@@ -12,7 +12,7 @@ import { unlessAborted } from '../unless-aborted';
 import { Deliveries, NOBODY_KNOWS, type Delivery } from './deliveries';
 import { FolderMissing, countSentCopies, needSentFolder } from './sent-folder';
 import { SmtpSession, type Envelope, type RefusedRecipient } from './smtp-session';
-import { failureOf, Tries } from './tries';
+import { failureOf, isForNowOnly, Tries } from './tries';
 import { NotFromHere, WrittenAnew } from './verdict';
 
 /** A server that keeps the user's copy itself may still be at it. */
@@ -157,7 +157,7 @@ export class Dispatch {
     } finally {
       clearTimeout(turn);
     }
-    const later = refused.filter(({ error }) => ['later', 'closing'].includes(failureOf(error)));
+    const later = refused.filter(({ error }) => isForNowOnly(error));
     const outcomes = to.map((address): Delivery => {
       const refusal = refused.find(other => other.address === address);
       if (!refusal) return { address, outcome: 'reached', answer: '', date };

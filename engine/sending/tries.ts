@@ -3,8 +3,10 @@ import { errorKeyOf } from '../error-keys';
 
 /** Waiting times in milliseconds after each failure; after the last one it is over. */
 const WAITS = {
-  /** The server says that it cannot take the message now. */
-  later: [60_000, 5 * 60_000],
+  /** The server says that it cannot take the message now: it is being looked after, or puts off whom it doesn't know. */
+  later: [60_000, 5 * 60_000, 10 * 60_000, 15 * 60_000],
+  /** It does not find the recipient's server now. More often than that, somebody has mistyped it and is to hear soon. */
+  address: [60_000, 5 * 60_000],
   /** It ends the connection, whatever the message is. It may be out of reach itself behind a gateway. */
   closing: [60_000, 5 * 60_000],
   /** It cannot be reached, although the one for incoming mail can. */
@@ -15,6 +17,9 @@ const WAITS = {
 const WAITS_ON_BAD_LINE = [0, 5000, 10_000, 20_000, 30_000];
 /** Hours later it is no longer the line: something in the message makes the servers hang up. */
 const MOST_BREAKS = 300;
+
+/** The enhanced status of an answer that speaks of an address. */
+const OF_ADDRESS = /^4\d\d[ -]4\.1\./;
 
 /** What answers may not be the mail server, but the sign-in page of a hotel, which takes every port. */
 const ANSWERS_OF_OTHERS = new Set([
@@ -28,17 +33,28 @@ export type Failure = keyof typeof WAITS | 'stranger' | 'final';
 
 export function failureOf(error: unknown): Failure {
   if (error instanceof ConnectionLost) return 'unreachable';
-  const { code, responseCode } = error as { code?: string; responseCode?: number };
+  const { code, response, responseCode } = error as {
+    code?: string;
+    response?: string;
+    responseCode?: number;
+  };
   if (responseCode === 421 || (responseCode === 454 && code === 'EAUTH')) return 'closing';
-  if (responseCode && responseCode >= 400 && responseCode < 500) return 'later';
+  if (responseCode && responseCode >= 400 && responseCode < 500) {
+    return OF_ADDRESS.test(response ?? '') ? 'address' : 'later';
+  }
   const key = errorKeyOf(error, 'smtp');
   if (ANSWERS_OF_OTHERS.has(key)) return 'stranger';
   return key === 'ErrorConnection' ? 'unreachable' : 'final';
 }
 
+/** Whether the server may take the message for a recipient whom it has refused now. */
+export function isForNowOnly(error: unknown): boolean {
+  return ['later', 'address', 'closing'].includes(failureOf(error));
+}
+
 /** Counts failures of one delivery. */
 export class Tries {
-  private readonly counts = { later: 0, closing: 0, unreachable: 0 };
+  private readonly counts = { later: 0, address: 0, closing: 0, unreachable: 0 };
   private breaks = 0;
 
   /** How long to wait before the next try; undefined when there is no point in one. */
