@@ -15,9 +15,13 @@ vi.mock('./thread-list-store', () => ({
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
   ...(await import('../../../src/flux/tasks/change-folder-task')),
+  ...(await import('../../../src/utils/gmail-folders')),
 }));
 
-const folder = (role: string) => new Folder({ id: role, role, path: role });
+const folder = (path: string) => {
+  const role = path.split('/').at(-1)!;
+  return new Folder({ id: role, role, path });
+};
 const places = ['inbox', 'inbox', 'archive', 'sent', 'inbox draft'];
 messages.push(
   ...places.map(place => {
@@ -34,6 +38,7 @@ it.each([
   // What lies in the archive may go along.
   ['inbox', 'trash', ['t'], { isPreviousGuessed: true }, 'Moved to trash'],
   ['inbox', 'spam', ['t'], {}, 'Moved to spam'],
+  ['inbox', '[Gmail]/trash', ['t'], {}, 'Moved to trash'],
 ])('says of a move from %s to %s with %j %j: %s', (from, to, threadIds, more, text) => {
   const move = { threadIds, folder: folder(to), previousFolder: folder(from), ...more };
   const [task] = tellHowManyGo([new ChangeFolderTask(move)]) as ChangeFolderTask[];

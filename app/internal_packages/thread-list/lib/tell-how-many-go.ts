@@ -1,4 +1,4 @@
-import { ChangeFolderTask, localized, type Task } from 'quenby-exports';
+import { ChangeFolderTask, isOwnFolderOfGmail, localized, type Task } from 'quenby-exports';
 import { ThreadListStore } from './thread-list-store';
 
 /**
@@ -24,7 +24,9 @@ function countLeaving(task: ChangeFolderTask): number {
   if (!row || !previousFolder) return 0;
   const messages = row.__messages.filter(({ draft, folder }) => !draft && folder);
   const leaving = messages.filter(({ folder }) => folder.id === previousFolder.id);
-  const mayTakeOthers = task.isPreviousGuessed || target.role === 'spam';
+  // At Gmail, a message lies in more folders than in the one that it names.
+  const mayTakeOthers =
+    task.isPreviousGuessed || target.role === 'spam' || isOwnFolderOfGmail(target);
   const areElsewhere = messages.some(
     ({ folder }) => folder.id !== previousFolder.id && folder.role !== 'sent',
   );
