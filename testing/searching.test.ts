@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type {} from '../app/src/global/app-env';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
+import { logIn } from './mail-server/log-in';
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
 
@@ -21,6 +22,13 @@ beforeAll(async () => {
       const headers = [`From: Nora Lind <${email}>`, 'To: Ben Fox <ben@example.org>'];
       server.deliver(email, letter('Thanks', { headers }), 'Sent');
       deliver('Sale', 'Shop <shop@example.org>', 'A blanket for half the price.', 'Trash');
+      const photos = ['References: <photos@example.org>', ...headers];
+      server.deliver(email, letter('Photos', { headers: photos }), 'Sent');
+      server.deliver(email, letter('Re: Photos', { headers: photos.slice(0, 1) }));
+      for (let day = 1; day <= 60; day++) {
+        const date = new Date(Date.UTC(2020, 1, day)).toUTCString();
+        server.deliver(email, letter(`Day ${day}`, { headers: [`Date: ${date}`] }));
+      }
     },
   });
   page = running.page;
@@ -96,6 +104,41 @@ it('offers what lies in the trash when there is nothing else', async () => {
   await page.getByText('No search results').waitFor();
   await page.getByRole('button', { name: 'Search messages in trash and spam' }).click();
   await expect.poll(rows).toEqual(['Sale']);
+});
+
+it('opens what it finds in the trash', async () => {
+  await searchFor('price in:trash');
+  await page.locator('.thread-list').getByText('Sale').click();
+  const message = page.frameLocator('.message-iframe-container iframe');
+  await message.getByText('half the price').waitFor();
+  await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
+});
+
+it('deletes in a folder what lies there, and not the answer to it', async () => {
+  await searchFor('in:sent photos');
+  const photos = page.locator('.thread-list .list-item', { hasText: 'Photos' });
+  await photos.hover();
+  await photos.getByLabel('Trash', { exact: true }).click();
+  const connection = await logIn(running.server);
+  const photosIn = async (folder: string) => {
+    await connection.mailboxOpen(folder);
+    return (await connection.search({ subject: 'Photos' })) || [];
+  };
+  await expect.poll(() => photosIn('Trash')).toHaveLength(1);
+  expect(await photosIn('Sent')).toEqual([]);
+  expect(await photosIn('INBOX')).toHaveLength(1);
+  await connection.logout();
+});
+
+it('leads back to where one was reading', async () => {
+  const list = page.locator('.thread-list .scroll-region-content');
+  await list.evaluate(element => (element.scrollTop = 1234));
+  await page.getByText('Day 30', { exact: true }).waitFor();
+  await searchFor('blanket');
+  await expect.poll(rows).toEqual(['Picnic']);
+  await page.keyboard.press('Escape');
+  await expect.poll(() => list.evaluate(element => element.scrollTop)).toBe(1234);
+  await list.evaluate(element => (element.scrollTop = 0));
 });
 
 it('is a field like any other, and within reach of a key', async () => {
