@@ -53,6 +53,8 @@ export class MailboxPerspective {
   readonly drafts?: true;
   readonly starred?: true;
   readonly unread?: true;
+  /** Where a search began, and where the person goes back to. */
+  readonly sourcePerspective?: MailboxPerspective;
   private sharedRole: string | null = null;
 
   static forNothing(): MailboxPerspective {

@@ -11,6 +11,12 @@ export interface RetainedRange {
   readonly end: number;
 }
 
+/** How far somebody has scrolled: the first row in view, and the pixels of it that are out of view. */
+export interface ListPlace {
+  readonly row: number;
+  readonly offset: number;
+}
+
 /**
  * Where a list gets its rows from, and what the person has selected of them. Each source says how it
  * finds the rows; it triggers when they, their number or the selection have changed.
@@ -20,6 +26,8 @@ export class ListDataSource<M extends Model = Model> {
   static DumbArrayDataSource: typeof DumbArrayDataSource;
 
   readonly selection: ListSelection<M>;
+  /** Where the list is to begin, and where it was when another source took its place. */
+  place: ListPlace = { row: 0, offset: 0 };
   private readonly emitter = new Emitter<{ trigger: [change?: any] }>();
   private isCleanedUp = false;
 

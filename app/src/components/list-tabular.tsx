@@ -136,6 +136,8 @@ export class ListTabular<M extends Model = any> extends Component<
     const { dataSource, itemHeight, itemHeightProvider, onComponentDidUpdate } = this.props;
     const hasShifted = this.followShift();
     if (formerProps.dataSource !== dataSource) {
+      const row = this.metrics.indexAt(this.scrollTop);
+      formerProps.dataSource.place = { row, offset: this.scrollTop - this.metrics.topOf(row) };
       if (this.scrollRegion.current) this.scrollRegion.current.scrollTop = 0;
       this.followDataSource();
     } else if (
@@ -228,8 +230,19 @@ export class ListTabular<M extends Model = any> extends Component<
     const range = areFirst ? this.rangeAt(0, this.props.dataSource.count()) : undefined;
     const draw = () => this.setState(this.buildState(range));
     // With what else is new in the window, or the person would see it without its rows for a moment.
-    if (areFirst) flushSync(draw);
-    else draw();
+    if (areFirst) {
+      flushSync(draw);
+      this.goToPlace();
+    } else draw();
+  }
+
+  /** Before there are rows, the list is not long enough. */
+  private goToPlace() {
+    const { row, offset } = this.props.dataSource.place;
+    const region = this.scrollRegion.current;
+    if (!region || (row === 0 && offset === 0)) return;
+    region.scrollTop = this.metrics.topOf(row) + offset;
+    this.followScroll();
   }
 
   /** Tells the source which rows are wanted, unless it knows. */

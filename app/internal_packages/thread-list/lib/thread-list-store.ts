@@ -24,18 +24,28 @@ interface RowsChange {
   readonly next?: QueryResultSet<ThreadListItem>;
 }
 
+/** A mailbox in which somebody was reading when they began to search. */
+interface LeftList {
+  readonly mailbox: MailboxPerspective;
+  readonly source: Source;
+  readonly cursor: ThreadListItem | null | undefined;
+}
+
 /** The rows of the mailbox that the window shows, and what is selected of them. */
 class ThreadRows extends QuenbyStore<[ThreadRows]> {
   private source: Source = new ListTabular.DataSource.Empty();
   private stopListening: (() => void) | undefined;
   /** It has left the list while the person was writing in it, and stays until they open another one. */
   private keptOpenId: string | undefined;
+  private mailbox = FocusedPerspectiveStore.current();
+  private leftForSearch: LeftList | undefined;
 
   constructor() {
     super();
     this.listenTo(FocusedPerspectiveStore, ({ isSameList }) => {
-      this.createListDataSource();
-      if (!isSameList) closeConversation();
+      const returned = this.followSearch();
+      this.createListDataSource(returned?.source.place);
+      if (!isSameList) closeConversation(returned?.cursor);
     });
     AppEnv.config.onDidChange('core.lastUsedOrder', () => {
       this.createListDataSource();
@@ -53,7 +63,25 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
     return fromListSelection(this) as Observable<ThreadListItem[]>;
   }
 
-  createListDataSource(): void {
+  /** Returns the list in which the person goes on when a search is over. */
+  private followSearch(): LeftList | undefined {
+    const former = this.mailbox;
+    const mailbox = (this.mailbox = FocusedPerspectiveStore.current());
+    if (mailbox.sourcePerspective) {
+      const cursor = FocusedContentStore.keyboardCursor('thread');
+      // One search can follow the other.
+      if (!former.sourcePerspective) {
+        this.leftForSearch = { mailbox: former, source: this.source, cursor };
+      }
+      return undefined;
+    }
+    const left = this.leftForSearch;
+    this.leftForSearch = undefined;
+    return left?.mailbox.isEqual(mailbox) ? left : undefined;
+  }
+
+  /** @param place where the list begins, if not at its top */
+  createListDataSource(place?: Source['place']): void {
     this.stopListening?.();
     this.stopListening = undefined;
     this.source.cleanup();
@@ -70,6 +98,7 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
     } else {
       this.source = new ListTabular.DataSource.Empty();
     }
+    if (place) this.source.place = place;
     this.trigger(this);
   }
 
@@ -116,10 +145,12 @@ function isWriting(): boolean {
   return Boolean(document.activeElement?.closest('.composer-outer-wrap'));
 }
 
-function closeConversation(): void {
+/** @param cursor where the keys go on, in a list without a pane beside it */
+function closeConversation(cursor?: ThreadListItem | null): void {
   Actions.setFocus({ collection: 'thread', item: null });
   // Otherwise it would be opened, and count as read, on the way back from a list without a pane beside it.
-  Actions.setCursorPosition({ collection: 'thread', item: null });
+  const item = (WorkspaceStore.layoutMode() === 'list' && cursor) || null;
+  Actions.setCursorPosition({ collection: 'thread', item });
 }
 
 /** Only known for whole folders. A conversation can lie in several folders of the same account. */

@@ -21,7 +21,7 @@ import { SearchQuerySubscription, treeOf } from './search-query-subscription';
 export class SearchMailboxPerspective extends MailboxPerspective {
   override readonly name: string;
   /** Where the search began; never a search itself. */
-  readonly sourcePerspective: MailboxPerspective;
+  override readonly sourcePerspective: MailboxPerspective;
   readonly searchQuery: string;
 
   /** Whether it shows a part of that mailbox, and not what the words find. */
