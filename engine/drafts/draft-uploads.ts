@@ -144,6 +144,10 @@ export class DraftUploads extends OwedMessages {
         const append = () => session.append(folder.path, composed.bytes, this.flagsOf(stored));
         const uid = known ?? (await append()).uid ?? (await open.uidsOfMessageId(hMsgId)).at(-1);
         if (uid === undefined) throw new Error('The server does not find the uploaded draft');
+        // Gmail may take it for the former text, since the Message-ID is the same, and drop it.
+        if (known === undefined && found.some(copy => copy.uid === uid)) {
+          return { former: await this.takeOut(session, open, [uid]) };
+        }
         const isOlder = (copy: Copy) => copy.uid !== uid && stored.copies.includes(copy.digest);
         const older = found.filter(isOlder).map(copy => copy.uid);
         const takeOut = (replaced: readonly number[]) =>
@@ -159,6 +163,10 @@ export class DraftUploads extends OwedMessages {
       return;
     }
     if (!inTrash) return;
+    if ('former' in inTrash) {
+      await this.removeFromTrash(inTrash.former);
+      return this.upload(stored, folder, true);
+    }
     await this.removeFromTrash(inTrash);
     drafts.uploaded(hMsgId, savedAt, composed.digest);
   }

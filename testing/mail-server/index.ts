@@ -189,7 +189,7 @@ async function startGmail(options: MailServerOptions, settings: GmailOptions): P
     deliver({ user, to, message }) {
       if (user) gmail.keepSent(user, message);
       for (const recipient of to) {
-        if (accountOf(recipient)) gmail.mailbox(recipient).add(message, ['INBOX']);
+        if (accountOf(recipient)) gmail.mailbox(recipient).add(message, ['INBOX'], { isNew: true });
       }
     },
   });

@@ -137,14 +137,22 @@ export class GmailMailbox {
     for (const { labels } of this.messages) labels.delete(path);
   }
 
-  /** A message comes in, or is put there by a mail program. What is there already only gets the labels. */
+  /**
+   * A message comes in, or is put there by a mail program. What is there already only gets the labels, also when its
+   * text was changed since. `isNew`: a draft is no message yet.
+   */
   add(
     source: Buffer,
     paths: readonly string[],
-    { flags = [], date = new Date() }: { flags?: readonly string[]; date?: Date } = {},
+    {
+      flags = [],
+      date = new Date(),
+      isNew = false,
+    }: { flags?: readonly string[]; date?: Date; isNew?: boolean } = {},
   ): GmailMessage {
     const name = rawHeader(source, 'Message-ID');
-    const known = name === undefined ? undefined : this.byMessageId.get(name);
+    const former = name === undefined ? undefined : this.byMessageId.get(name);
+    const known = isNew && former?.written === 'drafts' ? undefined : former;
     const written = (['sent', 'drafts'] as const).find(own => paths.includes(this.names[own]));
     const message: GmailMessage = known ?? {
       id: `17${randomInt(10 ** 8, 10 ** 9)}${randomInt(10 ** 7, 10 ** 8)}`,
@@ -227,7 +235,8 @@ export class GmailMailbox {
 
   private destroy(message: GmailMessage): void {
     this.messages.delete(message);
-    this.byMessageId.delete(rawHeader(message.source, 'Message-ID') ?? '');
+    const name = rawHeader(message.source, 'Message-ID') ?? '';
+    if (this.byMessageId.get(name) === message) this.byMessageId.delete(name);
   }
 
   private isIn(message: GmailMessage, path: string): boolean {

@@ -63,7 +63,7 @@ export class Gmail {
   keepSent(email: string, message: Buffer): void {
     const mailbox = this.mailbox(email);
     if (rawHeader(message, 'Message-ID')) {
-      mailbox.add(message, [mailbox.names.sent], { flags: ['\\Seen'] });
+      mailbox.add(message, [mailbox.names.sent], { flags: ['\\Seen'], isNew: true });
     }
   }
 
