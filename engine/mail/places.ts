@@ -38,6 +38,11 @@ const LOOKED_FOR_IN: readonly FolderRole[] = [
   'trash',
 ];
 
+/** For sorting. */
+export function byWhereLookedFor(a: FolderRole, b: FolderRole): number {
+  return LOOKED_FOR_IN.indexOf(a) - LOOKED_FOR_IN.indexOf(b);
+}
+
 interface PlaceRow extends Omit<Place, 'unread' | 'starred'> {
   readonly unread: number;
   readonly starred: number;
@@ -302,8 +307,9 @@ function asLookedFor<Item>(
   roleOf: (item: Item) => FolderRole,
 ): readonly Item[] {
   const others = items.filter(item => roleOf(item) !== 'all');
-  const rank = (item: Item) => LOOKED_FOR_IN.indexOf(roleOf(item));
-  return (others.length > 0 ? others : [...items]).sort((a, b) => rank(a) - rank(b));
+  return (others.length > 0 ? others : [...items]).sort((a, b) =>
+    byWhereLookedFor(roleOf(a), roleOf(b)),
+  );
 }
 
 function areSame(

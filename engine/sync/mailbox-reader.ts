@@ -7,6 +7,7 @@ import type { Engine } from '../engine';
 import { OutdatedFolders } from '../folders/outdated-folders';
 import { refreshFolders } from '../folders/refresh-folders';
 import type { FolderJSON } from '../model-json';
+import { byWhereLookedFor } from '../mail/places';
 import { oneAtATime } from '../one-at-a-time';
 import { loseUnplaced, removeLost } from './lost-messages';
 import { mayHaveChanged, readChanges, type ComparedCounts } from './read-changes';
@@ -156,7 +157,11 @@ export class MailboxReader {
     await this.attempt('look at all folders', async () => {
       const { engine } = this;
       const [start, begunAt] = [Date.now(), performance.now()];
-      const listed = await this.readFolders();
+      const listed = [...(await this.readFolders())];
+      const roleOf = ({ path }: ListedFolder) =>
+        engine.folders.get(engine.ids.folder(path))?.role ?? '';
+      // New mail seems to lie where it is met first, and then to have been moved by somebody.
+      if (engine.folders.areLabels) listed.sort((a, b) => byWhereLookedFor(roleOf(a), roleOf(b)));
       let isWhole = true;
       for (const { path, status } of listed) {
         const folder = engine.folders.get(engine.ids.folder(path));

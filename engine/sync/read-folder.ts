@@ -118,6 +118,7 @@ export async function readNews(reading: Reading<ImapSession>): Promise<boolean> 
     const uidNext = Math.max(listed.state.uidNext, (listed.uids.at(-1) ?? listed.uidNext - 1) + 1);
     if (uidNext === listed.state.uidNext) return isElsewhere;
     if (await noticeMoves(reading, listed.summaries)) isElsewhere = true;
+    if (listed.summaries.length > 0) await readInboxFirst(reading);
     const waiting = [...listed.summaries];
     takeInAll(
       'now',
@@ -133,6 +134,17 @@ export async function readNews(reading: Reading<ImapSession>): Promise<boolean> 
     engine.folders.showProgress(folder.id, { uidnext: uidNext });
   }
   return isElsewhere;
+}
+
+/**
+ * Where folders are labels, new mail lies in several at once. Announced as mail of another one, it would not seem to have
+ * come into the inbox: nobody would be notified.
+ */
+async function readInboxFirst(reading: Reading<ImapSession>): Promise<void> {
+  const { folders } = reading.engine;
+  const inbox = folders.areLabels ? folders.withRole('inbox') : undefined;
+  if (!inbox || inbox.id === reading.folder.id || !folders.state(inbox.id)) return;
+  await readNews({ ...reading, folder: inbox });
 }
 
 interface Choice {
