@@ -161,7 +161,15 @@ export class Places {
     this.show(change, place.messageId);
   }
 
-  /** The same for a message whose row was made from what the server says. */
+  /** The server has told how the message is marked now: where folders are labels, it is so in all of them. */
+  mark(change: MailChange, place: Place): void {
+    const same = this.folders.areLabels ? this.of(place.messageId) : [];
+    const { unread, starred } = place;
+    for (const other of same) this.write({ ...other, unread, starred });
+    this.put(change, place);
+  }
+
+  /** For a message whose row was made from what the server says. */
   putNew(change: MailChange, place: Place): void {
     this.write(place);
     // Of tasks that had to wait while the database was read anew.

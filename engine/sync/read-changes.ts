@@ -204,7 +204,7 @@ async function store(
   });
   await engine.store.changeSlowly(changed, (change, item) => {
     const place = placeOf(item.uid);
-    if (place) places.put(change, { ...place, ...item });
+    if (place) places.mark(change, { ...place, ...item });
   });
 }
 
