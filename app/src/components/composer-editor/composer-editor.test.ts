@@ -354,6 +354,18 @@ describe('an input method', () => {
   });
 });
 
+it('leaves the keyboard to a field that opens right after a key', async () => {
+  await open('a');
+  await page.evaluate(() => {
+    const field = document.createElement('input');
+    document.body.append(field);
+    window.addEventListener('keydown', () => field.focus(), { once: true });
+  });
+  await type('<Enter>b');
+  expect(await seen()).not.toContain('b');
+  await page.evaluate(() => document.querySelector('body > input')!.remove());
+});
+
 it('has a caret when Tab has led to it', async () => {
   await page.evaluate(() => tested.show(''));
   const editor = page.locator('[data-slate-editor]');

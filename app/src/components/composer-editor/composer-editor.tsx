@@ -9,6 +9,7 @@ import {
   type Ref,
 } from 'react';
 import { Node, Text, type NodeEntry, type Point } from 'slate';
+import { IS_FOCUSED } from 'slate-dom';
 import { Editable, ReactEditor, Slate } from 'slate-react';
 import type { File } from '../../flux/models/file';
 import { localized } from '../../intl';
@@ -146,7 +147,12 @@ export function ComposerEditor(props: ComposerEditorProps) {
           if (!editor.selection) syncSelection(editor);
           redraw();
         }}
-        onBlur={redraw}
+        onBlur={({ currentTarget, relatedTarget }) => {
+          // Right after a key it does not hear of this, and would take the keyboard back with the next drawing.
+          const isLeft = !currentTarget.contains(relatedTarget ?? document.activeElement);
+          if (isLeft) IS_FOCUSED.delete(editor);
+          redraw();
+        }}
         onClick={({ detail, target }) => {
           if (!readOnly && !ReactEditor.isFocused(editor)) focusStart(editor);
           if ((target as Element).matches('[data-slate-editor]')) leaveSignature(editor);
