@@ -51,6 +51,10 @@ beforeAll(async () => {
       const text =
         'As <a href="https://example.org">always</a>:<table><tr><td>Tea</td></tr></table>';
       filled.deliver(email, letter('Prices', { headers, text }));
+      filled.deliver(
+        email,
+        letter('Fair', { headers: [...from, 'Cc: Ann Lee <ann@example.org>'] }),
+      );
     },
   });
   ({ server, page: main } = running);
@@ -196,6 +200,38 @@ it('undoes from the menu what somebody has typed', async () => {
   await expect.poll(() => text.innerText(), patiently).not.toContain('No!');
   await page.getByTitle('Delete Draft').click();
   await text.waitFor({ state: 'detached' });
+});
+
+it('goes on in the text after a Tab or an Escape too many, and after a search', async () => {
+  const before = server.received.length;
+  const { keyboard } = main;
+  await open('Fair');
+  await keyboard.press('r');
+  await main.locator('[data-slate-editor]:focus').waitFor(patiently);
+  await keyboard.type('Ann');
+  await keyboard.press('Tab');
+  await keyboard.type(' need not');
+  await keyboard.press('Escape');
+  await keyboard.type(' hear a');
+  await keyboard.press('Escape');
+  await keyboard.press('Backspace');
+  await keyboard.press('Control+f');
+  await main.getByPlaceholder('Find in thread').and(main.locator(':focus')).waitFor();
+  await keyboard.press('Escape');
+  await keyboard.type('all #1');
+  const text = 'Ann need not hear all #1';
+  await main.locator('[data-slate-editor]').getByText(text).waitFor();
+
+  // The buttons beside "Send" are pressed as ever, and so is that one by Enter.
+  for (const key of ['Tab', 'ArrowRight', 'ArrowRight', 'Space']) await keyboard.press(key);
+  await main.locator('.send-later-popover input:focus').waitFor();
+  for (const key of ['Escape', 'ArrowLeft', 'ArrowLeft', 'Enter']) await keyboard.press(key);
+  await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 40_000 });
+  const { to, message } = server.received.at(-1)!;
+  expect([to, (await simpleParser(message)).text]).toEqual([
+    ['ben@example.org'],
+    expect.stringContaining(text),
+  ]);
 });
 
 it('sends once, after the next start, what was sent right before the end', async () => {
@@ -516,6 +552,7 @@ it('keeps what is written while the server refuses the account', async () => {
 it('has sent everything once, and nothing that was taken back', async () => {
   expect(await sentSubjects()).toEqual([
     'Re: Lunch',
+    'Re: Fair',
     'Re: Minutes',
     'Re: Photos',
     'Re: Prices',

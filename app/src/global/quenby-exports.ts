@@ -281,6 +281,7 @@ export { TrackingHosts } from '../tracking-hosts';
 export * as Tracking from '../services/tracking';
 export type { TrackingEvent } from '../services/tracking/tracking-event';
 export { closeByGoingBack } from '../services/back-button';
+export { noteFocus } from '../platform/former-focus';
 export { focusListInSight } from '../services/list-in-sight';
 export * as BrowserMessages from '../services/browser-messages';
 export * as EmlUtils from '../services/eml-utils';

@@ -38,6 +38,7 @@ import { ComposerHeader } from './composer-header';
 import type { DraftProps, ForcedWarnings, Session } from './draft-props';
 import { attachmentPathIn, filesIn, holdsFiles, pathOf } from './dropped-files';
 import { Fields } from './fields';
+import { leadKeysIntoText } from './lead-keys-into-text';
 import { QuotedTextControl } from './quoted-text-control';
 import type { SendActionButton } from './send-action-button';
 import { isValidForSending } from './send-validation';
@@ -82,6 +83,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   private isMounted = false;
   private stopListening: (() => void) | undefined;
   private stopFollowing: (() => void) | undefined;
+  private stopLeadingKeys: (() => void) | undefined;
   private pressedElement: EventTarget | null = null;
 
   override componentDidMount() {
@@ -96,6 +98,10 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     this.stopFollowing = QuotedPicturesStore.follow(draft, showsQuotedPictures =>
       this.setState({ showsQuotedPictures }),
     );
+    this.stopLeadingKeys = leadKeysIntoText(this.region.current!, {
+      element: this.editorWrap.current!,
+      goOn: () => this.editor.current!.goOn(),
+    });
     const place = TypedAhead.placeOf(draft.headerMessageId);
     const isNew = Date.now() - Number(draft.date) < NEW_FOR_MS;
     // In a conversation somebody else may have begun it, such as an assistant, while the person writes or reads on.
@@ -118,6 +124,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     void this.header.current?.finishRecipients();
     this.stopListening?.();
     this.stopFollowing?.();
+    this.stopLeadingKeys?.();
   }
 
   focus(): void {

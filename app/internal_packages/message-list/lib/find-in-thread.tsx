@@ -1,5 +1,11 @@
 import { KeyCommandsRegion, RetinaImg, useStores } from 'quenby-component-kit';
-import { Actions, MessageStore, SearchableComponentStore, localized } from 'quenby-exports';
+import {
+  Actions,
+  MessageStore,
+  SearchableComponentStore,
+  localized,
+  noteFocus,
+} from 'quenby-exports';
 import { useMemo, useRef, type KeyboardEvent, type MouseEvent } from 'react';
 import { flushSync } from 'react-dom';
 
@@ -8,15 +14,35 @@ export function FindInThread() {
   const { searchTerm, globalIndex, resultsLength } = useStores([SearchableComponentStore], () =>
     SearchableComponentStore.getCurrentSearchData(),
   );
+  const bar = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
-  const commands = useMemo(() => commandsWith(() => field.current!.focus()), []);
+  const giveFocusBack = useRef(() => {});
+  const noteFormerFocus = () => {
+    if (!bar.current!.contains(document.activeElement)) giveFocusBack.current = noteFocus();
+  };
+  const commands = useMemo(
+    () =>
+      commandsWith(() => {
+        noteFormerFocus();
+        field.current!.focus();
+      }),
+    [],
+  );
+  /** Whoever looks something up for an answer goes on writing, and the next letters must be no shortcuts. */
+  const close = () => {
+    if (bar.current!.contains(document.activeElement)) giveFocusBack.current();
+    field.current!.blur();
+    Actions.findInThread(null);
+  };
   const focusBesideControls = ({ target }: MouseEvent) => {
     if (!(target as Element).closest('.find-control')) field.current!.focus();
   };
   return (
     <KeyCommandsRegion
+      ref={bar}
       className={searchTerm === null ? 'find-in-thread' : 'find-in-thread enabled'}
       globalHandlers={commands}
+      onMouseDown={noteFormerFocus}
       onClick={focusBesideControls}
     >
       <div className="find-field find-control">
@@ -27,7 +53,7 @@ export function FindInThread() {
           aria-label={localized('Find in thread')}
           value={searchTerm ?? ''}
           onChange={event => Actions.findInThread(event.target.value)}
-          onKeyDown={pressKey}
+          onKeyDown={event => pressKey(event, close)}
         />
         <div className="find-progress">
           {globalIndex !== null && localized('%1$@ of %2$@', globalIndex + 1, resultsLength)}
@@ -45,11 +71,7 @@ export function FindInThread() {
         disabled={resultsLength === 0}
         onClick={() => Actions.nextSearchResult()}
       />
-      <FindButton
-        label={localized('Close')}
-        image="ic-findinthread-close.png"
-        onClick={() => Actions.findInThread(null)}
-      />
+      <FindButton label={localized('Close')} image="ic-findinthread-close.png" onClick={close} />
     </KeyCommandsRegion>
   );
 }
@@ -64,7 +86,13 @@ interface FindButtonProps {
 
 function FindButton({ label, image, ...others }: FindButtonProps) {
   return (
-    <button className="btn btn-find-in-thread find-control" aria-label={label} {...others}>
+    <button
+      className="btn btn-find-in-thread find-control"
+      aria-label={label}
+      // The focus stays in the field, or in the answer that somebody is writing.
+      onMouseDown={event => event.preventDefault()}
+      {...others}
+    >
       <RetinaImg name={image} mode={RetinaImg.Mode.ContentIsMask} aria-hidden />
     </button>
   );
@@ -86,13 +114,12 @@ function commandsWith(focusField: () => void) {
   };
 }
 
-function pressKey(event: KeyboardEvent<HTMLInputElement>) {
+function pressKey(event: KeyboardEvent<HTMLInputElement>, close: () => void) {
   if (event.nativeEvent.isComposing) return;
   if (event.key === 'Enter') {
     if (event.shiftKey) Actions.previousSearchResult();
     else Actions.nextSearchResult();
   } else if (event.key === 'Escape') {
-    Actions.findInThread(null);
-    event.currentTarget.blur();
+    close();
   }
 }

@@ -276,13 +276,19 @@ class MessageList extends Component<object, MessageListState> {
     if (this.state.hasCollapsedItems === isWanted) Actions.toggleAllMessagesExpanded();
   }
 
-  /** From the one that has the focus, or else from the first that is open: there one reads. */
+  /**
+   * From the one that has the focus, or else from the first that is open: there one reads. Past drafts that
+   * are open, since the next letter would be written there.
+   */
   private goToMessage(step: 1 | -1) {
     const items = this.shownItems();
-    const { focusedMessageIndex, messagesExpandedState } = this.state;
+    const isOpen = (item?: DisplayItem) =>
+      item !== undefined && !isBundle(item) && this.state.messagesExpandedState[item.id];
     const isAmongThem = this.list.current!.contains(document.activeElement);
-    const firstOpen = items.findIndex(item => !isBundle(item) && messagesExpandedState[item.id]);
-    this.focusItem((isAmongThem ? focusedMessageIndex : firstOpen) + step, items);
+    const start = isAmongThem ? this.state.focusedMessageIndex : items.findIndex(isOpen);
+    let index = start + step;
+    while (isOpen(items[index]) && (items[index] as Message).draft) index += step;
+    this.focusItem(items[index] ? index : start, items);
   }
 
   private scrollByPage(direction: 1 | -1) {

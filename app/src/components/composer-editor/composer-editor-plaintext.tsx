@@ -35,6 +35,7 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
   const wrapper = useRef<HTMLDivElement>(null);
   const input = useRef<HTMLTextAreaElement>(null);
   const [history] = useState(() => new PlaintextHistory(value));
+  const hasBeenLeft = useRef(false);
 
   useLayoutEffect(() => {
     history.add(value, 'from elsewhere');
@@ -50,6 +51,11 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
       focus: focusEndReplyText,
       focusEndReplyText,
       focusEndAbsolute: () => focusAt(() => input.current!.value.length),
+      goOn: () => {
+        const { selectionStart, selectionEnd } = input.current!;
+        input.current!.focus();
+        if (hasBeenLeft.current) input.current!.setSelectionRange(selectionStart, selectionEnd);
+      },
       caret: () => ({ path: [], offset: input.current!.selectionEnd }),
       focusAt: ({ offset }) => focusAt(() => offset),
       removeQuotedText: () => {},
@@ -97,6 +103,7 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
   };
   const isWindowLeft = useRef(false);
   const onBlur = () => {
+    hasBeenLeft.current = true;
     isWindowLeft.current = document.activeElement === input.current;
   };
   /** The caret would stand below the quote. Back from another program, it stays where it was. */

@@ -59,6 +59,8 @@ export interface ComposerEditorHandle {
   /** With the caret behind the text above the quote, on the next frame. */
   focusEndReplyText(): void;
   focusEndAbsolute(): void;
+  /** At once, with the caret where the person has left it. */
+  goOn(): void;
   /** Where the person is in the text, for another composer of the same draft. */
   caret(): Point | null;
   /** Goes on there, on the next frame. */
@@ -215,6 +217,7 @@ function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
     focus: () => focusStart(editor),
     focusEndReplyText: () => focusSoon(endOfReply),
     focusEndAbsolute: () => focusSoon(() => editor.end([])),
+    goOn: () => goOn(editor, endOfReply),
     caret: () => {
       syncSelection(editor);
       return editor.selection?.focus ?? null;
@@ -238,6 +241,19 @@ function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
 function isInText(editor: LiveEditor, { path, offset }: Point): boolean {
   const node = Node.getIf(editor, path);
   return Text.isText(node) && offset <= node.text.length;
+}
+
+/** The next key writes where the page has the caret: the editor would bring it there only with the next frame. */
+function goOn(editor: LiveEditor, endOfReply: () => Point) {
+  const element = ReactEditor.toDOMNode(editor, editor);
+  const selection = document.getSelection()!;
+  if (!element.contains(selection.anchorNode)) {
+    const point = aboveSignature(editor, endOfReply());
+    const range = editor.selection ?? { anchor: point, focus: point };
+    selection.removeAllRanges();
+    selection.addRange(ReactEditor.toDOMRange(editor, range));
+  }
+  element.focus();
 }
 
 const focusStart = (editor: LiveEditor) => focusPoint(editor, editor.start([]));
