@@ -225,6 +225,20 @@ it('takes a click into a message that the wheel has just moved below the pointer
   await page.locator('iframe.clicked').waitFor();
 });
 
+it('selects the text of a message by keys, and no mail in the list below', async () => {
+  await show('list');
+  await row('Novel').click();
+  const line = page.frameLocator('.message-iframe-container iframe').getByText('rained').first();
+  await line.click();
+  await page.keyboard.press('Control+a');
+  const selected = () => line.evaluate(text => `${text.ownerDocument.getSelection()}`.length);
+  await expect.poll(selected, patiently).toBeGreaterThan(1000);
+  await page.keyboard.press('Escape');
+  await row('Offer').waitFor();
+  expect(await page.locator('.list-item.selected').count()).toBe(0);
+  await show('split');
+});
+
 it('opens a new message with a conversation attached as it came', async () => {
   await row('Offer').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Forward as Attachment' }).click();

@@ -285,13 +285,15 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
     setTimeout(() => this.list.current?.focusListbox(), 0);
   }
 
-  /** Not while something else lies over the list: the person does not see what is selected there. */
+  // Not while something else lies over the list: the person does not see what is selected there.
+
   private deselect() {
     if (WorkspaceStore.topSheet()?.root) this.handler().onDeselect();
   }
 
   private selectAll() {
     const { dataSource } = this.props;
-    if (dataSource) void selectAll(dataSource, { select: items => this.handler().onSelect(items) });
+    if (dataSource && WorkspaceStore.topSheet()?.root)
+      void selectAll(dataSource, { select: items => this.handler().onSelect(items) });
   }
 }

@@ -1,7 +1,8 @@
 import Mousetrap from 'mousetrap';
 import { flushSync } from 'react-dom';
 import { ipcBridge } from '../platform/ipc';
-import { isLeftToTarget } from './left-to-target';
+import { latinCharacter } from './latin-character';
+import { isLeftToTarget, liesOverMail } from './left-to-target';
 import { physicalKeys } from './physical-keys';
 
 /** Commands with their keystrokes, such as "mod+shift+z" or "g i", each in the order of its files. */
@@ -18,6 +19,7 @@ export class KeyBindings {
   isSuspended = false;
   private commandsByKeystroke = new Map<string, readonly string[]>();
   private keysForWriting: ReadonlySet<string> = new Set();
+  private keysForSelectingText: ReadonlySet<string> = new Set();
   private readonly bound = new Set<string>();
   private readonly listener = new Mousetrap();
   /** The key press that we have taken ourselves. */
@@ -30,6 +32,9 @@ export class KeyBindings {
       if (event.isPropagationStopped() && event !== this.taken) return true;
       return isLeftToTarget(target, step);
     };
+    const handleKey = this.listener.handleKey.bind(this.listener);
+    this.listener.handleKey = (character, modifiers, event) =>
+      handleKey(latinCharacter(character, event), modifiers, event);
   }
 
   /** Commands without a keystroke keep theirs bound: it then does nothing, and types nothing. */
@@ -43,8 +48,14 @@ export class KeyBindings {
       }
     }
     this.commandsByKeystroke = commands;
-    const forWriting = [...commands].filter(([, all]) => all.some(one => FOR_WRITING.test(one)));
-    this.keysForWriting = new Set(forWriting.map(([keystroke]) => physicalKeys(keystroke)));
+    const keysOf = (wanted: RegExp) =>
+      new Set(
+        [...commands]
+          .filter(([, all]) => all.some(command => wanted.test(command)))
+          .map(([keystroke]) => physicalKeys(keystroke)),
+      );
+    this.keysForWriting = keysOf(FOR_WRITING);
+    this.keysForSelectingText = keysOf(/^core:select-all$/);
   }
 
   bind(keystroke: string): void {
@@ -52,18 +63,33 @@ export class KeyBindings {
     this.bound.add(keystroke);
     this.listener.bind(keystroke, event => {
       this.taken = event;
-      for (const command of this.commandsOf(keystroke, event.target as Element)) dispatch(command);
+      for (const command of this.commandsOf(keystroke, event)) dispatch(command);
       return false;
     });
   }
 
-  /** Who underlines a word with Ctrl+U must not mark the conversation as unread with it. */
-  private commandsOf(keystroke: string, target: Element): readonly string[] {
+  private commandsOf(keystroke: string, event: KeyboardEvent): readonly string[] {
     const commands = this.commandsByKeystroke.get(keystroke) ?? [];
-    if (!target.closest('.composer-outer-wrap')) return commands;
-    const isForWriting = this.keysForWriting.has(physicalKeys(keystroke));
-    return commands.filter(command =>
-      isForWriting ? FOR_WRITING.test(command) : !TAKES_MAIL_AWAY.test(command),
+    const target = event.target as Element;
+    if (target.closest('.composer-outer-wrap')) return this.forDraft(keystroke, commands, target);
+    // Whoever copies the text of a message means no other mail.
+    if (target.tagName === 'IFRAME' && this.keysForSelectingText.has(physicalKeys(keystroke))) {
+      return commands.filter(command => command !== 'multiselect-list:select-all');
+    }
+    // The next conversation is there before a slow finger has let go, and nobody has seen it.
+    const isForMail = !event.repeat && !liesOverMail(target);
+    return isForMail ? commands : commands.filter(command => !TAKES_MAIL_AWAY.test(command));
+  }
+
+  /** Who underlines a word with Ctrl+U must not mark the conversation as unread with it. */
+  private forDraft(keystroke: string, commands: readonly string[], target: Element) {
+    if (!this.keysForWriting.has(physicalKeys(keystroke))) {
+      return commands.filter(command => !TAKES_MAIL_AWAY.test(command));
+    }
+    // Beside the text there is nothing to format, and the same keys may lead to one of the fields.
+    const isInText = target.closest('[data-slate-editor]') !== null;
+    return commands.filter(
+      command => FOR_WRITING.test(command) || (!isInText && command.startsWith('composer:')),
     );
   }
 }

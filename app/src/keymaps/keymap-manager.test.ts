@@ -21,7 +21,9 @@ const HTML = `<!doctype html>
   <button id="reload"></button><div id="switcher" role="button" tabindex="0"></div>
   <div role="tree"><div id="folder" tabindex="0"></div></div>
   <div data-usesarrowkeys><button id="event"></button></div>
-  <div class="composer-outer-wrap"><button id="draft"></button></div>
+  <div class="composer-outer-wrap">
+    <button id="draft"></button><div id="text" data-slate-editor contenteditable></div>
+  </div>
   <div class="key-commands-region"><div role="menu"><button id="choice"></button></div></div>
   <div data-isform id="form" tabindex="-1"></div>
   <div role="dialog"><div class="key-commands-region"><button id="listed"></button></div></div>
@@ -64,6 +66,7 @@ beforeAll(async () => {
     const manager = new tested.KeymapManager(options);
     Object.assign(window, { keymaps: manager });
     manager.loadKeymap('/packages/tasks/keymaps/tasks.json', '{"tasks:add": ["shift+t"]}');
+    manager.loadKeymap('/packages/composer.json', '{"composer:focus-to": "mod+shift+t"}');
     manager.loadKeymaps();
   });
 });
@@ -136,8 +139,34 @@ it('leaves the mail alone when a key is for the draft that has the focus', async
   expect(await press('Control+Shift+V')).toEqual(['core:paste-and-match-style']);
   expect(await press('Control+d')).toEqual([]); // would delete the conversation that one answers
   expect(await press('Alt+s')).toEqual(['composer:send-message']);
-  await page.locator('#draft').blur();
+  // Formats the text, and leads to a field from elsewhere.
+  expect(await press('Control+Shift+T')).toContain('composer:focus-to');
+  await page.locator('.composer-outer-wrap #text').focus();
+  expect(await press('Control+Shift+T')).toEqual(['contenteditable:outdent']);
+  await page.locator('#choice').focus();
+  expect(await press('Control+d')).toEqual([]);
+  await page.locator('#choice').blur();
   await page.evaluate(`chooseTemplate('Gmail')`);
+});
+
+it('takes one conversation away for a key that is held', async () => {
+  const hold = async (key: string) => {
+    for (let time = 0; time < 3; time++) await page.keyboard.down(key);
+    await page.keyboard.up(key);
+    return press();
+  };
+  expect(await hold('e')).toEqual(['core:archive-item']);
+  expect(await hold('Delete')).toEqual(['core:delete-item']);
+  expect(await hold('ArrowDown')).toHaveLength(3);
+});
+
+it('hears the letters of a Russian keyboard', async () => {
+  const devtools = await page.context().newCDPSession(page);
+  const key = { key: 'у', text: 'у', code: 'KeyE', windowsVirtualKeyCode: 69 };
+  await devtools.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
+  await devtools.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  expect(await press()).toEqual(['core:archive-item']);
+  await devtools.detach();
 });
 
 it('does nothing while a keystroke is recorded', async () => {

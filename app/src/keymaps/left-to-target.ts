@@ -17,6 +17,8 @@ export function isLeftToTarget(target: Element, step: string): boolean {
   const editorRoot = target.closest('[data-slate-editor]');
   if (editorRoot && isEditable(target) && /(mod|command|ctrl)\+[zy]/.test(step)) return true;
   if (target.tagName === 'WEBVIEW') return true;
+  // They mark more of the message's text.
+  if (target.tagName === 'IFRAME' && /^shift\+(left|right|up|down)$/.test(step)) return true;
   if (isPlainKey && liesOverMail(target)) return true;
 
   if (isTextInput(target)) {
@@ -29,7 +31,7 @@ export function isLeftToTarget(target: Element, step: string): boolean {
 }
 
 /** Whoever types into a menu or beside a dialog's button means nothing below. Lists there may hear commands. */
-function liesOverMail(target: Element): boolean {
+export function liesOverMail(target: Element): boolean {
   const overlay = target.closest('.fixed-popover, .modal-container, [role=menu], [role=dialog]');
   const region = target.closest('.key-commands-region');
   return overlay !== null && !(region && overlay.contains(region));

@@ -2,6 +2,7 @@ import {
   Actions,
   FocusedPerspectiveStore,
   FolderSyncProgressStore,
+  WorkspaceStore,
   localized,
 } from 'quenby-exports';
 import {
@@ -125,6 +126,8 @@ export class ThreadList extends Component<object, ThreadListState> {
   };
 
   private select(where: Partial<Pick<ThreadListItem, 'unread' | 'starred'>>) {
+    // Nobody would see what is selected below an open message, and the next key could delete it.
+    if (!WorkspaceStore.topSheet()?.root) return;
     void selectAll(ThreadListStore.dataSource(), {
       where,
       select: items => this.list.current?.handler().onSelect(items),

@@ -1,0 +1,24 @@
+/** What the other keys with letters of such a keyboard write on a Latin one, without and with Shift. */
+const SIGNS: Readonly<Record<string, string>> = {
+  BracketLeft: '[{',
+  BracketRight: ']}',
+  Semicolon: ';:',
+  Quote: '\'"',
+  Comma: ',<',
+  Period: '.>',
+  Slash: '/?',
+  Backquote: '`~',
+};
+
+/**
+ * The shortcuts are Latin letters. Whoever writes Russian, Greek or Hebrew presses the same keys for them.
+ *
+ * @param character what the key has written, or the name of a key that writes nothing
+ */
+export function latinCharacter(character: string, { code, shiftKey }: KeyboardEvent): string {
+  const isForeign = /^[\p{L}\p{M}]$/u.test(character) && !/\p{Script=Latin}/u.test(character);
+  if (!isForeign) return character;
+  const letter = /^Key([A-Z])$/.exec(code)?.[1];
+  if (letter) return shiftKey ? letter : letter.toLowerCase();
+  return SIGNS[code]?.[shiftKey ? 1 : 0] ?? character;
+}
