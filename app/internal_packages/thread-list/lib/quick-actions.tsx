@@ -9,6 +9,7 @@ import {
 import { pressable } from 'quenby-component-kit';
 import { memo, type SyntheticEvent } from 'react';
 import { queueTasks } from './queue-tasks';
+import { isRepeatedPress } from './repeated-press';
 
 interface QuickAction {
   readonly displayName: string;
@@ -31,6 +32,7 @@ function quickAction(action: QuickAction) {
     if (!isOffered([thread])) return <span />;
     const act = (event: SyntheticEvent) => {
       event.stopPropagation();
+      if (isRepeatedPress(event, [thread])) return;
       const source = 'Quick Actions: Thread List';
       const from = FocusedPerspectiveStore.current();
       queueTasks(() => tasksFor({ threads: [thread], source, from }));

@@ -13,6 +13,7 @@ import { RetinaImg, RovingTabIndexToolbar, useStores } from 'quenby-component-ki
 import type { ComponentType, MouseEvent } from 'react';
 import { queueTasks } from './queue-tasks';
 import { removeAndShow, removeFromView } from './remove-from-view';
+import { isRepeatedPress } from './repeated-press';
 import { ToolbarCommands } from './toolbar-commands';
 
 interface ThreadActionProps {
@@ -28,6 +29,7 @@ const gestureOn = (threads: readonly Thread[]) => ({
 });
 
 interface ActionButtonProps {
+  readonly threads: readonly Thread[];
   readonly label: string;
   readonly image: string;
   /** The shortcut acts exactly when the button is there. */
@@ -37,14 +39,15 @@ interface ActionButtonProps {
   readonly popsSheet?: boolean;
 }
 
-function ActionButton({ label, image, command, tasks, popsSheet = true }: ActionButtonProps) {
+function ActionButton(props: ActionButtonProps) {
+  const { threads, label, image, command, tasks, popsSheet = true } = props;
   const act = () => {
     queueTasks(tasks);
     if (popsSheet) Actions.popSheet();
   };
   const press = (event: MouseEvent) => {
     event.stopPropagation();
-    act();
+    if (!isRepeatedPress(event, threads)) act();
   };
   return (
     <ToolbarCommands commands={{ [command]: act }}>
@@ -71,6 +74,7 @@ function ArchiveButton({ items: threads }: ThreadActionProps) {
   if (!useIsOffered(mailbox => mailbox.canArchiveThreads(threads))) return null;
   return (
     <ActionButton
+      threads={threads}
       label={localized('Archive')}
       image="toolbar-archive.png"
       command="core:archive-item"
@@ -84,6 +88,7 @@ function MarkAsSpamButton({ items: threads }: ThreadActionProps) {
   if (threads.every(({ folders }) => folders.some(({ role }) => role === 'spam'))) {
     return (
       <ActionButton
+        threads={threads}
         label={localized('Not Spam')}
         image="toolbar-not-spam.png"
         command="core:report-not-spam"
@@ -94,6 +99,7 @@ function MarkAsSpamButton({ items: threads }: ThreadActionProps) {
   if (!isOffered) return null;
   return (
     <ActionButton
+      threads={threads}
       label={localized('Mark as Spam')}
       image="toolbar-spam.png"
       command="core:report-as-spam"
@@ -120,6 +126,7 @@ function TrashButton({ items: threads }: ThreadActionProps) {
   if (!useIsOffered(mailbox => mailbox.canMoveThreadsTo(threads, 'trash'))) return null;
   return (
     <ActionButton
+      threads={threads}
       label={localized('Move to Trash')}
       image="toolbar-trash.png"
       command="core:delete-item"
@@ -132,6 +139,7 @@ function ToggleStarredButton({ items: threads }: ThreadActionProps) {
   const areUnstarred = threads.every(({ starred }) => starred === false);
   return (
     <ActionButton
+      threads={threads}
       label={areUnstarred ? localized('Star') : localized('Unstar')}
       image={areUnstarred ? 'toolbar-star.png' : 'toolbar-star-selected.png'}
       command="core:star-item"
@@ -177,6 +185,7 @@ function ToggleUnreadButton({ items: threads }: ThreadActionProps) {
   const unread = threads.every(thread => thread.unread === false);
   return (
     <ActionButton
+      threads={threads}
       label={unread ? localized('Mark as Unread') : localized('Mark as Read')}
       image={unread ? 'toolbar-markasunread.png' : 'toolbar-markasread.png'}
       command={unread ? 'core:mark-as-unread' : 'core:mark-as-read'}
