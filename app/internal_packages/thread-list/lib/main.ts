@@ -20,8 +20,9 @@ const components = () => {
   const headerPlace = { location: message, modes: ['split', 'list', 'splitVertical'] };
   // Those of one place are shown in this order.
   return [
-    [ThreadListEmptyFolderBar, { location: list }],
     [ThreadListHeaderBar, { location: list, modes: ['split', 'list', 'splitVertical'] }],
+    // Below: the buttons above stay where they are in every other mailbox, and this one deletes everything.
+    [ThreadListEmptyFolderBar, { location: list }],
     [ThreadList, { location: list, role: 'ThreadList', modes: ['split', 'list'] }],
     [ThreadListVertical, { location: list, modes: ['splitVertical'] }],
     ...(Platform.isBrowser()

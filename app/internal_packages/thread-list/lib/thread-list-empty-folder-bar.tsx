@@ -6,6 +6,7 @@ import {
   Platform,
   TaskQueue,
   ThreadCountsStore,
+  isDeletionWanted,
   localized,
 } from 'quenby-exports';
 import { RetinaImg, useStores } from 'quenby-component-kit';
@@ -22,17 +23,19 @@ export function ThreadListEmptyFolderBar() {
   if (!role || count === 0) return null;
 
   const texts = role === 'trash' ? textsOfTrash(count) : textsOfSpam(count);
-  const empty = () =>
+  const empty = async () => {
+    if (!(await isDeletionWanted(texts.question))) return;
     Actions.queueTasks(
       folders.map(folder => new ExpungeAllInFolderTask({ accountId: folder.accountId, folder })),
     );
+  };
   return (
     <div className="thread-list-empty-folder-bar">
       <div>{texts.content}</div>
       {isBusy ? (
         <RetinaImg name="inline-loading-spinner.gif" style={{ width: 16, height: 16 }} />
       ) : (
-        <button className="btn btn-small" onClick={empty}>
+        <button className="btn btn-small" onClick={() => void empty()}>
           {texts.empty}
         </button>
       )}
@@ -47,6 +50,7 @@ const textsOfTrash = (count: number) => ({
       ? localized('Showing %@ threads with deleted messages', shown(count))
       : localized('Showing 1 thread with deleted messages'),
   empty: localized('Empty trash now'),
+  question: questionAbout(count),
 });
 
 const textsOfSpam = (count: number) => ({
@@ -55,7 +59,13 @@ const textsOfSpam = (count: number) => ({
       ? localized('Showing %@ threads with spam messages', shown(count))
       : localized('Showing 1 thread with spam messages'),
   empty: localized('Empty spam now'),
+  question: questionAbout(count),
 });
+
+const questionAbout = (count: number) =>
+  count > 1
+    ? localized('%@ conversations will be deleted for good.', shown(count))
+    : localized('1 conversation will be deleted for good.');
 
 const shown = (count: number) => count.toLocaleString(Platform.systemLanguage);
 
