@@ -158,19 +158,20 @@ it('changes rules in the preferences', async () => {
   expect(await names()).toEqual([...untitled, 'ben@example.org + LUNCH']);
 
   await list().getByRole('button', { name: 'Add' }).click();
-  await list().locator('.selected').dblclick();
-  await page.keyboard.press('Control+a');
+  await list().locator('input:focus').waitFor();
   await page.keyboard.type('Newsletters');
   await page.keyboard.press('Enter');
   expect(await names()).toEqual([...untitled, 'ben@example.org + LUNCH', 'Newsletters']);
+  await page.keyboard.press('u'); // leads back from mail alone
   const value = () => page.locator('.rule-details').getByRole('textbox', { name: 'From' });
   await value().pressSequentially('news@');
   await list().locator('.list-item').first().click();
   await list().getByRole('button', { name: 'Delete' }).click();
-  expect([await names(), await selected()]).toEqual([
-    [...untitled.slice(1), 'ben@example.org + LUNCH', 'Newsletters'],
-    'Untitled Rule',
-  ]);
+  await page.locator('quenby-message-box').getByRole('button', { name: 'Delete' }).click();
+  await expect
+    .poll(names)
+    .toEqual([...untitled.slice(1), 'ben@example.org + LUNCH', 'Newsletters']);
+  expect(await selected()).toBe('Untitled Rule');
 
   // Also a change of the last moment is there after a restart.
   page = await running.restart();

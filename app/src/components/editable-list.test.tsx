@@ -123,6 +123,32 @@ it('asks for the name of a new entry, or its owner for the entry', () => {
   expect([asked.at(-1), field()]).toEqual(['make', null]);
 });
 
+it('asks for the name of an entry that its owner has made, once that is selected', () => {
+  const made = { onCreateItem: noting('make'), onSelectItem: noting('select'), selected: 'a' };
+  const { draw } = render(list('a', made));
+  fire('click', button('Add'));
+  draw(list('Untitled a', made));
+  expect(field()).toBeNull();
+  draw(list('Untitled a', { ...made, selected: 'Untitled' }));
+  const { value, selectionStart, selectionEnd } = field()!;
+  // What is typed takes its place.
+  expect([value, selectionStart, selectionEnd]).toEqual(['Untitled', 0, 8]);
+  press('Escape');
+  draw(list('Untitled a', made));
+  expect(field()).toBeNull();
+});
+
+it('leaves the selection alone until the owner has asked whether to delete', async () => {
+  const answers = [false, true];
+  render(list('a b', { onDeleteItem: async () => answers.shift()! }));
+  act(() => row(0).click());
+  const pressDelete = () => act(async () => void fire('click', button('Delete')));
+  await pressDelete();
+  expect(selected()).toBe('a');
+  await pressDelete();
+  expect(selected()).toBe('b');
+});
+
 describe('a drag', () => {
   const transfer = () => {
     const data = new Map<string, string>();

@@ -26,11 +26,14 @@ export interface EditableListProps<Item = any> {
   readonly showEditIcon?: boolean;
   readonly showCreateButton?: boolean;
   readonly showDeleteButton?: boolean;
-  /** With it, the owner makes new entries; otherwise a field asks for their name. */
+  /** With it, the owner makes new entries, and selects them; otherwise a field asks for their name. */
   readonly onCreateItem?: () => void;
+  /** The first entry has just been made, by a button outside of the list. */
+  readonly isFirstNew?: boolean;
   readonly onItemCreated?: (name: string) => void;
   readonly onItemEdited?: (text: string, item: Item, index: number) => void;
-  readonly onDeleteItem?: (item: Item, index: number) => void;
+  /** An owner who asks the person first says what has become of that. */
+  readonly onDeleteItem?: (item: Item, index: number) => void | Promise<boolean>;
   /** @param end where the entry is after the move */
   readonly onReorderItem?: (item: Item, start: number, end: number) => void;
   /** With it, the owner keeps the selection, and says in `selected` what it is. */
@@ -42,6 +45,8 @@ interface EditableListState<Item> {
   /** Before which row a drag would put its own; -1 for none. */
   readonly dropInsertionIndex: number;
   readonly editingIndex: number;
+  /** Whether the entry that is edited has only the name that its owner has given it. */
+  readonly isNew: boolean;
   readonly creatingItem: boolean;
   readonly selected: Item | null;
 }
@@ -57,17 +62,32 @@ export class EditableList<Item = any> extends Component<
   static readonly displayName = 'EditableList';
   override state: EditableListState<Item> = {
     dropInsertionIndex: -1,
-    editingIndex: -1,
+    editingIndex: this.props.isFirstNew ? 0 : -1,
+    isNew: Boolean(this.props.isFirstNew),
     creatingItem: false,
     selected: null,
   };
   private readonly listId = generateTempId();
   private readonly root = createRef<HTMLDivElement>();
   private readonly scrollRegion = createRef<ScrollRegion>();
+  /** How the list was when the person asked its owner for another entry. */
+  private beforeCreating: { readonly names: unknown[]; readonly selected?: Item } | null = null;
   private readonly commands = {
     'core:previous-item': (event: Event) => this.move(event, -1),
     'core:next-item': (event: Event) => this.move(event, 1),
   };
+
+  override componentDidUpdate() {
+    const before = this.beforeCreating;
+    const selected = this.items[this.selectedIndex];
+    if (!before || selected === undefined || selected === before.selected) return;
+    const countIn = (names: unknown[]) =>
+      names.filter(name => name === this.nameOf(selected)).length;
+    if (countIn(this.names()) === countIn(before.names)) return;
+    this.beforeCreating = null;
+    // Whoever has made it types its name, and the window has shortcuts for these letters.
+    this.setState({ editingIndex: this.selectedIndex, isNew: true });
+  }
 
   override render() {
     const { className = '', createInputProps } = this.props;
@@ -154,6 +174,7 @@ export class EditableList<Item = any> extends Component<
             placeholder={name}
             defaultValue={name}
             commitsOnBlur
+            replacesName={this.state.isNew}
             onCommit={(text, event) => {
               this.endEditing(event);
               this.props.onItemEdited?.(text, item, index);
@@ -214,6 +235,10 @@ export class EditableList<Item = any> extends Component<
     return typeof name === 'string' ? name : undefined;
   }
 
+  private names(): unknown[] {
+    return this.items.map(item => this.nameOf(item));
+  }
+
   private get items(): readonly Item[] {
     return this.props.items ?? none;
   }
@@ -226,6 +251,7 @@ export class EditableList<Item = any> extends Component<
 
   private select(item: Item, index: number) {
     const { onSelectItem } = this.props;
+    this.beforeCreating = null;
     if (onSelectItem) onSelectItem(item, index);
     else this.setState({ selected: item });
   }
@@ -257,8 +283,9 @@ export class EditableList<Item = any> extends Component<
 
   private create() {
     const { onCreateItem } = this.props;
-    if (onCreateItem) onCreateItem();
-    else this.setState({ creatingItem: true });
+    if (!onCreateItem) return this.setState({ creatingItem: true });
+    this.beforeCreating = { names: this.names(), selected: this.items[this.selectedIndex] };
+    onCreateItem();
   }
 
   private endCreating(name: string, event: SyntheticEvent) {
@@ -268,7 +295,7 @@ export class EditableList<Item = any> extends Component<
   }
 
   private endEditing(event: SyntheticEvent) {
-    this.setState({ editingIndex: -1 });
+    this.setState({ editingIndex: -1, isNew: false });
     this.takeFocusBack(event);
   }
 
@@ -281,8 +308,12 @@ export class EditableList<Item = any> extends Component<
     const { items, selectedIndex: index } = this;
     if (index === -1) return;
     const next = index === 0 ? 1 : index - 1;
-    this.props.onDeleteItem?.(items[index]!, index);
-    if (next < items.length) this.select(items[next]!, next);
+    const selectNext = () => {
+      if (next < items.length) this.select(items[next]!, next);
+    };
+    const isDeleted = this.props.onDeleteItem?.(items[index]!, index);
+    if (!isDeleted) selectNext();
+    else void isDeleted.then(is => is && selectNext());
   }
 
   private dragStart(event: DragEvent, index: number) {

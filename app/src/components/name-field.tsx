@@ -12,11 +12,13 @@ interface NameFieldProps extends InputHTMLAttributes<HTMLInputElement> {
   readonly onCancel: (event: SyntheticEvent) => void;
   /** Whether the text counts when the person turns to something else. */
   readonly commitsOnBlur?: boolean;
+  /** Whether what is typed takes the place of the present name. */
+  readonly replacesName?: boolean;
 }
 
 /** The field in which an entry of a list or tree gets its name, until it has said how that ended. */
 export function NameField(props: NameFieldProps) {
-  const { onCommit, onCancel, commitsOnBlur = false, ...others } = props;
+  const { onCommit, onCancel, commitsOnBlur = false, replacesName = false, ...others } = props;
   const field = useRef<HTMLInputElement>(null);
   // Being taken away is a loss of focus, too.
   const isDone = useRef(false);
@@ -24,7 +26,8 @@ export function NameField(props: NameFieldProps) {
     const giveFocusBack = noteFocus();
     const { current } = field;
     current!.focus();
-    current!.setSelectionRange(current!.value.length, current!.value.length);
+    const end = current!.value.length;
+    current!.setSelectionRange(replacesName ? 0 : end, end);
     return () => {
       if (document.activeElement === current) giveFocusBack();
     };

@@ -5,6 +5,7 @@ import {
   FocusedPerspectiveStore,
   SignatureStore,
   Utils,
+  isDeletionWanted,
   localized,
   type Signature,
 } from 'quenby-exports';
@@ -33,7 +34,7 @@ export function PreferencesSignatures() {
         selected={selected}
         onSelectItem={({ id }) => Actions.selectSignature(id)}
         onCreateItem={() => addSignature(selected)}
-        onDeleteItem={signature => Actions.removeSignature(signature)}
+        onDeleteItem={removeSignature}
         onItemEdited={(title, signature) =>
           Actions.upsertSignature({ ...signature, title }, signature.id)
         }
@@ -48,6 +49,12 @@ export function PreferencesSignatures() {
   );
 }
 PreferencesSignatures.displayName = 'PreferencesSignatures';
+
+async function removeSignature(signature: Signature): Promise<boolean> {
+  const isWanted = await isDeletionWanted(localized('Delete “%@”', signature.title));
+  if (isWanted) Actions.removeSignature(signature);
+  return isWanted;
+}
 
 /** Like the selected one: most people want the same with a few words changed. */
 function addSignature(selected: Signature | undefined) {

@@ -41,6 +41,7 @@ export function PreferencesRoot() {
       tabIndex={0}
       localHandlers={handlers}
       onKeyDown={pressKey}
+      onKeyPress={keepLetter}
     >
       <Flexbox direction="row" className="preferences-layout">
         <PreferencesTabsBar tabs={tabs} selection={selection} />
@@ -84,6 +85,11 @@ function pressKey(event: KeyboardEvent<HTMLElement>) {
   // A text is saved when the focus leaves it.
   event.currentTarget.focus({ preventScroll: true });
   AppEnv.commands.dispatch('core:pop-sheet');
+}
+
+/** Whoever types a name beside its field would leave, begin a message or go to another mailbox. */
+function keepLetter(event: KeyboardEvent) {
+  if (/^\p{L}$/u.test(event.key)) event.stopPropagation();
 }
 
 const LINE = 40;

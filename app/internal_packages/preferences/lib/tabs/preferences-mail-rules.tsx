@@ -8,6 +8,7 @@ import {
   sieveStatusForAccount,
   withColon,
 } from 'quenby-exports';
+import { useEffect, useRef } from 'react';
 import { PreferencesIcon } from '../preferences-icon';
 import { InboxProcessing } from './mail-rules/inbox-processing';
 import { RuleDetails } from './mail-rules/rule-details';
@@ -25,6 +26,11 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
   const accounts = useStores([AccountStore], () => AccountStore.accounts());
   const { view, chooseAccount, select } = useRulesView(wanted);
   const { accountId, rules, selectedId } = view;
+  const isFirstNew = useRef(false);
+  useEffect(() => {
+    // Another one may come from elsewhere, such as the mail server.
+    if (rules.length > 0) isFirstNew.current = false;
+  }, [rules]);
   const selected = rules.find(({ id }) => id === selectedId);
   const account = accounts.find(({ id }) => id === accountId);
   if (!accountId || !account) return null;
@@ -69,13 +75,23 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
         <div className="no-rules">
           <PreferencesIcon tabId="Mail Rules" size={48} />
           <h2>{localized('No rules')}</h2>
-          <button className="btn" onClick={() => Actions.addMailRule({ accountId })}>
+          <button
+            className="btn"
+            onClick={() => {
+              isFirstNew.current = true;
+              Actions.addMailRule({ accountId });
+            }}
+          >
             {localized('Create a new Rule')}
           </button>
         </div>
       ) : (
         <div className="rules">
-          <RuleList {...{ accountId, rules, selected }} onSelect={select} />
+          <RuleList
+            {...{ accountId, rules, selected }}
+            isFirstNew={isFirstNew.current}
+            onSelect={select}
+          />
           {selected ? (
             <RuleDetails key={selected.id} rule={selected} />
           ) : (

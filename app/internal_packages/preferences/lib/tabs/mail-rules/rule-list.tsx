@@ -1,30 +1,45 @@
 import { EditableList } from 'quenby-component-kit';
-import { Actions, localized, sieveStatusForAccount, type MailRule } from 'quenby-exports';
+import {
+  Actions,
+  isDeletionWanted,
+  localized,
+  sieveStatusForAccount,
+  type MailRule,
+} from 'quenby-exports';
 
 interface RuleListProps {
   readonly accountId: string;
   /** In the order in which they are applied. */
   readonly rules: readonly MailRule[];
   readonly selected?: MailRule;
+  /** The only rule has just been added. */
+  readonly isFirstNew: boolean;
   readonly onSelect: (ruleId: string) => void;
 }
 
-export function RuleList({ accountId, rules, selected, onSelect }: RuleListProps) {
+export function RuleList({ accountId, rules, selected, isFirstNew, onSelect }: RuleListProps) {
   return (
     <EditableList<MailRule>
       className="rule-list"
       showEditIcon
       items={rules}
       selected={selected}
+      isFirstNew={isFirstNew}
       itemContent={rule => <RuleName rule={rule} />}
       itemName={({ name }) => name}
       onCreateItem={() => Actions.addMailRule({ accountId })}
-      onDeleteItem={({ id }) => Actions.deleteMailRule(id)}
+      onDeleteItem={removeRule}
       onItemEdited={(name, { id }) => Actions.updateMailRule(id, { name })}
       onReorderItem={({ id }, _start, end) => Actions.reorderMailRule(id, end)}
       onSelectItem={({ id }) => onSelect(id)}
     />
   );
+}
+
+async function removeRule({ id, name }: MailRule): Promise<boolean> {
+  const isWanted = await isDeletionWanted(localized('Delete “%@”', name));
+  if (isWanted) Actions.deleteMailRule(id);
+  return isWanted;
 }
 
 function RuleName({ rule: { id, name, disabled, accountId } }: { readonly rule: MailRule }) {
