@@ -67,7 +67,12 @@ describe('the keyboard in a menu', () => {
       <div onKeyDown={outside}>{menuOf('a', { headerComponents: field })}</div>,
     );
     press('x', document.querySelector('input')!);
+    press('@', document.querySelector('input')!, { ctrlKey: true, modifierAltGraph: true });
     expect(outside).not.toHaveBeenCalled();
+    // It closes the window.
+    press('w', document.querySelector('input')!, { ctrlKey: true });
+    expect(outside).toHaveBeenCalledOnce();
+    outside.mockClear();
     // The Enter that ends the composing of a word chooses nothing.
     press('Enter', document.querySelector('input')!, { isComposing: true });
     expect(chosen).toEqual([]);

@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { DOMUtils } from '../dom-utils';
 import { generateTempId } from '../flux/models/utils/temporary-ids';
-import { isCommandEnter } from './command-enter';
+import { isCommandKey } from './command-enter';
 import { MenuItem, MenuNameEmailContent, type MenuItemProps } from './menu-item';
 
 export interface MenuProps<Item = any> {
@@ -165,7 +165,7 @@ export class Menu<Item = any> extends Component<MenuProps<Item>, MenuState<Item>
 
   private pressKey(event: KeyboardEvent) {
     const { items, onSelect, onExpand, onEscape } = this.props;
-    if (items.length === 0 || isCommandEnter(event)) return;
+    if (items.length === 0 || isCommandKey(event)) return;
     event.stopPropagation();
     // The key belongs to the text that is being composed.
     if (event.nativeEvent.isComposing) return;
