@@ -311,3 +311,16 @@ it('lets the person write on when somebody else moves the conversation', async (
   expect(await editor.innerText()).toContain('We agree, and see each other');
   expect(await subjects()).toEqual(others);
 });
+
+it('lets the person write on after a look into the search', async () => {
+  await row('Offer').click();
+  await opened('Offer');
+  await page.keyboard.press('r');
+  await page.locator('[data-slate-editor]:focus').waitFor();
+  await page.keyboard.type('Yes');
+  await page.getByRole('searchbox').click();
+  await page.keyboard.type('Rep');
+  for (let time = 0; time < 2; time++) await page.keyboard.press('Escape');
+  await page.keyboard.type(' and no');
+  await page.locator('[data-slate-editor]').getByText('Yes and no').waitFor();
+});

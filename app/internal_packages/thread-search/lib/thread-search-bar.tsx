@@ -5,6 +5,7 @@ import {
   WorkspaceStore,
   focusListInSight,
   localized,
+  noteFocus,
   type MailboxPerspective,
 } from 'quenby-exports';
 import { KeyCommandsRegion, ListensToFluxStore, RetinaImg } from 'quenby-component-kit';
@@ -48,6 +49,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
   };
   private readonly field = createRef<TokenizingContenteditable>();
   private lookup: ReturnType<typeof setTimeout> | undefined;
+  private goOnWriting = () => {};
 
   override componentDidUpdate({ query }: SearchBarProps, { focused }: SearchBarState) {
     const isNewlyFocused = this.state.focused && !focused;
@@ -72,6 +74,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
           aria-expanded={showsList}
           aria-haspopup="listbox"
           aria-controls={LIST_ID}
+          onMouseDown={this.noteDraft}
         >
           {isSearching ? (
             <RetinaImg name="inline-loading-spinner.gif" mode={RetinaImg.Mode.ContentPreserve} />
@@ -123,6 +126,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
 
   private readonly commands = {
     'core:focus-search': () => {
+      this.noteDraft();
       if (WorkspaceStore.layoutMode() === 'list') {
         AppEnv.commands.dispatch('multiselect-list:deselect-all');
       }
@@ -130,6 +134,13 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
       // Nothing below an open conversation takes the focus until the window has been drawn again.
       queueMicrotask(() => this.field.current!.focus());
     },
+  };
+
+  /** The person may only look something up for what they are writing. */
+  private readonly noteDraft = () => {
+    const focused = document.activeElement!;
+    if (focused.closest('.thread-search-bar')) return;
+    this.goOnWriting = focused.closest('.composer-outer-wrap') ? noteFocus() : () => {};
   };
 
   private readonly didFocus = () => {
@@ -167,8 +178,10 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
     event.preventDefault();
     event.stopPropagation();
     this.select(-1);
-    if (SearchStore.query() === '') this.leaveField();
-    else Actions.searchQuerySubmitted('');
+    if (SearchStore.query() !== '') return void Actions.searchQuerySubmitted('');
+    this.field.current!.blur();
+    this.goOnWriting();
+    if (document.activeElement === document.body) focusListInSight();
   };
 
   private readonly choose = (suggestion: Suggestion) => {
@@ -184,10 +197,6 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
 
   private submit(query: string) {
     Actions.searchQuerySubmitted(query);
-    this.leaveField();
-  }
-
-  private leaveField() {
     this.field.current!.blur();
     focusListInSight();
   }
