@@ -1,3 +1,5 @@
+import { untilItSucceeds } from '../utils/until-it-succeeds';
+
 /** What the page asks the worker. */
 export interface MatchRequest {
   readonly expression: string;
@@ -17,6 +19,8 @@ let lastAnswer: Promise<unknown> = Promise.resolve();
 const timesTooSlow = new Map<string, number>();
 /** Somebody may have written one text for it; after several it is the expression that is no good. */
 const MOST_TIMES = 3;
+/** Over half a minute: a browser may have no line to load the worker by. Other rules wait meanwhile. */
+const MOST_STARTS = 7;
 
 /**
  * For each message whether the expression is found in one of its texts, whatever the case. Some
@@ -37,7 +41,7 @@ export function matchExpression(
 async function answerTo({ expression, texts }: MatchRequest): Promise<boolean[]> {
   const matches: boolean[] = [];
   while (matches.length < texts.length) {
-    const thread = await (worker ??= startWorker());
+    const thread = await untilItSucceeds(startedWorker, MOST_STARTS);
     thread.postMessage({ expression, texts: texts.slice(matches.length) });
     try {
       while (matches.length < texts.length) {
@@ -67,6 +71,17 @@ async function inTime<Answer>(answer: Promise<Answer>): Promise<Answer> {
     return await Promise.race([answer, tooLong]);
   } finally {
     clearTimeout(timer!);
+  }
+}
+
+/** One that could not be loaded says nothing of the next. */
+async function startedWorker(): Promise<Worker> {
+  worker ??= startWorker();
+  try {
+    return await worker;
+  } catch (error) {
+    worker = undefined;
+    throw error;
   }
 }
 

@@ -1,6 +1,7 @@
 import { Message } from '../flux/models/message';
 import { DatabaseStore } from '../flux/stores/database-store';
 import { keptStorage } from '../platform/kept-storage';
+import { untilItSucceeds } from '../utils/until-it-succeeds';
 import type { MailRule } from './mail-rule';
 import { asksForHeaders } from './rule-headers';
 
@@ -36,12 +37,11 @@ export const LeftToServer = {
   async take(rule: MailRule): Promise<LeftMail> {
     const left = Object.entries(read());
     const others = left.filter(([key]) => key !== rule.id && !key.startsWith(`${rule.id} `));
+    const folders = Object.fromEntries(left)[keyOf(rule)] ?? {};
+    const id = Object.keys(folders);
+    const reading = () => DatabaseStore.findAll(Message, { id }).include(Message.attributes.body);
+    const all = id.length > 0 ? await untilItSucceeds(reading) : [];
     if (others.length < left.length) write(Object.fromEntries(others));
-    const folders = Object.fromEntries(left)[keyOf(rule)];
-    if (!folders) return { all: [], untouched: new Set() };
-    const all = await DatabaseStore.findAll(Message, { id: Object.keys(folders) }).include(
-      Message.attributes.body,
-    );
     return { all, untouched: new Set(all.filter(({ id, folder }) => folder?.id === folders[id])) };
   },
 };

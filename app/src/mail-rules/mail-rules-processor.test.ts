@@ -280,6 +280,25 @@ it('carries out here what a mail server turns out not to do, also by the headers
   expect(await leftBy({ ...lists, conditions: byHeader('busy') })).toEqual([]);
 });
 
+it('goes on where the database could not be read for a moment, with all rules switched on', async () => {
+  const { DatabaseStore } = await import('../flux/stores/database-store');
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  const query = DatabaseStore._query.bind(DatabaseStore);
+  let reads = 0;
+  vi.spyOn(DatabaseStore, '_query').mockImplementation((...args) =>
+    ++reads % 2 === 1
+      ? Promise.reject(new Error('The process that reads the database ended unexpectedly'))
+      : query(...args),
+  );
+  const rules = [rule('a', ['forward boss@example.com']), rule('b', ['changeFolder ann-Bills'])];
+  expect(await process(rules, [message('m1')])).toEqual([
+    'forward m1 to boss@example.com',
+    't1 Bills',
+  ]);
+  expect(warn).toHaveBeenCalledTimes(3);
+  expect(reasons()).toEqual([]);
+});
+
 it('does to each conversation what has not been done yet, and to all at once', async () => {
   const rules = [rule('a', ['markAsRead', 'star'])];
   const read = message('m1', { threadId: 't2' });
@@ -318,6 +337,21 @@ it.each([
 ])('switches a rule off that cannot do %j', async (texts, expected, reason) => {
   expect(await process([rule('a', texts)], [message('m1')])).toEqual(expected);
   expect(reasons()).toEqual([expect.stringContaining(reason)]);
+});
+
+it('matches expressions also when the worker for them could not be loaded at first', async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  const { Worker } = globalThis;
+  vi.resetModules();
+  const { matchExpression } = await import('./expression-matcher');
+  const load = vi.fn(function (this: object) {
+    if (load.mock.calls.length === 1) throw new Error('Out of memory');
+    return new Worker('expression-worker.js');
+  });
+  vi.stubGlobal('Worker', load);
+  expect(await matchExpression('^a', [['a'], ['b']])).toEqual([true, false]);
+  vi.stubGlobal('Worker', Worker);
+  expect(warn).toHaveBeenCalledOnce();
 });
 
 it('switches a rule off whose expression fails, and asks it no more', async () => {

@@ -2,6 +2,7 @@ import { Actions } from '../flux/actions';
 import { Folder } from '../flux/models/folder';
 import { Message } from '../flux/models/message';
 import { Thread } from '../flux/models/thread';
+import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
 import { DatabaseStore } from '../flux/stores/database-store';
 import { ChangeFolderTask } from '../flux/tasks/change-folder-task';
@@ -10,6 +11,7 @@ import { hub } from '../global/hub';
 import { tellsOfForward } from '../sieve/forward-marks';
 import { isServerOwnedRule, serverRuleSince, takeLapse } from '../sieve/publish-status';
 import { meetsRuleKeyword } from '../utils/rule-keywords';
+import { untilItSucceeds } from '../utils/until-it-succeeds';
 import { WorkInSlices } from '../utils/work-in-slices';
 import { messagesMeeting } from './condition-templates';
 import { LeftToServer, type LeftMail } from './left-to-server';
@@ -58,8 +60,9 @@ class RulesProcessor {
     waiting.push(...tested);
     // One call after the other: a rule that the first switches off must not hold up the next ones.
     this.lastCall = this.lastCall
-      .then(foldersAreKnown)
       .then(() => (forReprocessing ? undefined : this.beforeNews(accountsOf(waiting))))
+      // Then what was known before holds.
+      .catch(error => AppEnv.reportError(error))
       .then(() =>
         waiting === this.news
           ? this.processNews(waiting.splice(0))
@@ -109,7 +112,8 @@ class RulesProcessor {
   /** While it waited, the person or another of their devices may have filed some of it. */
   private async processNews(news: readonly Message[]): Promise<void> {
     if (news.length === 0) return;
-    const stored = await DatabaseStore.findAll(Message, { id: news.map(({ id }) => id) });
+    const id = news.map(each => each.id);
+    const stored = await untilItSucceeds(() => DatabaseStore.findAll(Message, { id }));
     const folders = new Map(stored.map(({ id, folder }) => [id, folder]));
     const hasMoved = ({ id, threadId, folder }: Message) => {
       const now = folders.get(id);
@@ -206,8 +210,20 @@ function accountsOf(messages: readonly Message[]): string[] {
   return [...new Set(messages.map(({ accountId }) => accountId))];
 }
 
-function foldersAreKnown(): Promise<void> {
-  return new Promise(resolve => CategoryStore.onceFoldersAreKnown(resolve));
+/** An account without a single folder has not been read yet, and a rule would not find its own. */
+function foldersAreKnown(accountId: string): Promise<void> {
+  const isOver = () =>
+    CategoryStore.categories(accountId).length > 0 || !AccountStore.accountForId(accountId);
+  if (isOver()) return Promise.resolve();
+  return new Promise(resolve => {
+    const endings = [CategoryStore, AccountStore].map(store =>
+      store.listen(() => {
+        if (!isOver()) return;
+        for (const end of endings) end();
+        resolve();
+      }),
+    );
+  });
 }
 
 async function messagesMatching(
@@ -244,8 +260,9 @@ async function apply(
   places: Places,
 ): Promise<void> {
   if (matching.length === 0) return;
+  await foldersAreKnown(accountId);
   const threadIds = [...new Set(matching.map(({ threadId }) => threadId))];
-  const threads = await DatabaseStore.modelify<Thread>(Thread, threadIds);
+  const threads = await untilItSucceeds(() => DatabaseStore.modelify<Thread>(Thread, threadIds));
   const found = new Set(threads.map(({ id }) => id));
   for (const id of threadIds) {
     if (!found.has(id)) console.warn(`Cannot find thread ${id} to process mail rules.`);

@@ -124,10 +124,11 @@ class CategoryStoreClass extends QuenbyStore {
   }
 
   private replace(list: readonly Category[]): void {
-    this.list = list;
+    // None are found also when the database could not be read: that is tried again.
+    this.list = list.length > 0 ? list : null;
     this.byAccount = sortedOut(list, AppEnv.config.get(SHOW_IMPORTANT) === true);
     this.trigger();
-    for (const act of this.waiting.splice(0)) act();
+    if (this.list) for (const act of this.waiting.splice(0)) act();
   }
 }
 
