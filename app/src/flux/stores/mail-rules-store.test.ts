@@ -68,12 +68,18 @@ it('follows the main window in all others, and leaves the mail to it', async () 
   expect(process).not.toHaveBeenCalled();
 });
 
-it('sorts mail that is newer than the first start', async () => {
-  bed = await openRulesBed({ saved: { 'MailRules-Auto-Since': '1800000000000' } });
+it.each([
+  ['the first start', -3600],
+  ['this one, when the clock was ahead at the first', 3600],
+])('sorts mail that is newer than %s', async (_which, firstStart) => {
+  const now = Math.floor(Date.now() / 1000);
+  const since = (now + firstStart) * 1000;
+  bed = await openRulesBed({ saved: { 'MailRules-Auto-Since': String(since) } });
   const { Message, MailRulesProcessor } = bed;
   const process = vi.spyOn(MailRulesProcessor, 'processMessages').mockResolvedValue();
+  const start = Math.min(since, now * 1000);
   const message = (id: string, seconds: number, more = {}) =>
-    new Message({ id, date: new Date((1_800_000_000 + seconds) * 1000), ...more });
+    new Message({ id, date: new Date(start + seconds * 60_000), ...more });
   bed.arrive(message('old', 0), message('new', 1), message('draft', 1, { draft: true }));
   bed.mail.persist(message('known', 1));
   const sorted = () => process.mock.calls.map(([messages]) => messages.map(({ id }) => id));

@@ -251,8 +251,9 @@ function savedRules(): readonly MailRule[] {
 /** Of the program on this computer. */
 function firstStart(): number {
   const noted = Number(keptStorage.getItem(AUTO_SINCE));
-  if (noted) return noted;
   const now = Date.now();
+  // The clock was wrong then, and no mail would be new until that day.
+  if (noted && noted <= now) return noted;
   keptStorage.setItem(AUTO_SINCE, String(now));
   return now;
 }
