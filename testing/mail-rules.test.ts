@@ -205,6 +205,29 @@ it('has the rules after a crash for which Chromium has lost its storage', async 
   expect(await saved()).toEqual(rules);
 });
 
+it('files what the mail server has thrown away, but leaves its conversation where it is', async () => {
+  const { server } = running;
+  server.deliver(email, letter('Shop receipt', { headers: ['Message-ID: <shop@example.org>'] }));
+  await page.evaluate(() => {
+    const { addRule } = window as any;
+    addRule('matchesExpression', 'receipt', 'changeFolder', 'Bills');
+    addRule('contains', 'shop', 'moveToTrash');
+  });
+  const published = () =>
+    page.evaluate(() => localStorage.getItem('quenby.sieve.published.private'));
+  await expect.poll(published, patiently).toContain('shop');
+  const answer = ['In-Reply-To: <shop@example.org>', 'References: <shop@example.org>'];
+  const date = `Date: ${new Date(Date.now() + 1000).toUTCString()}`;
+  await server.receive(email, letter('Re: Shop receipt', { headers: [...answer, date] }));
+  await server.receive(email, news('Shop news'));
+  // It looks into other folders than the inbox every two minutes.
+  await page.evaluate(() => AppEnv.drovanBridge.sendSyncMailNow());
+  await expect.poll(() => subjectsIn('Bills'), patiently).toHaveProperty(['Re: Shop receipt']);
+  expect(await subjectsIn('Bills')).not.toHaveProperty(['Shop receipt']);
+  expect(await subjectsIn('INBOX')).toHaveProperty(['Shop receipt']);
+  expect(await subjectsIn('Trash')).toHaveProperty(['Shop news']);
+});
+
 // By now a second window or another run would have sent them, too.
 it('has forwarded each message once', () => {
   expect(running.server.received.flatMap(({ to }) => to)).toEqual([

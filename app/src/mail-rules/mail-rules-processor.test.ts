@@ -38,7 +38,8 @@ afterAll(async () => {
 });
 
 function described(task: Task): string {
-  const { threadIds, unread, starred, folder, labelsToAdd, labelsToRemove } = task.toJSON() as any;
+  const json = task.toJSON() as any;
+  const { threadIds, messageIds, unread, starred, folder, labelsToAdd, labelsToRemove } = json;
   const labels = [
     ...(labelsToAdd ?? []).map(({ path }: { path: string }) => `+${path}`),
     ...(labelsToRemove ?? []).map(({ path }: { path: string }) => `-${path}`),
@@ -46,7 +47,7 @@ function described(task: Task): string {
   const change =
     folder?.path ?? (unread === false ? 'read' : starred ? 'starred' : labels.join(' '));
   expect(task).toMatchObject({ source: 'Mail Rules', canBeUndone: false });
-  return `${threadIds} ${change}`;
+  return `${[...threadIds, ...messageIds]} ${change}`;
 }
 
 const message = (id: string, { sender = 'joe@example.com', ...more }: Record<string, any> = {}) =>
@@ -278,6 +279,34 @@ it('carries out here what a mail server turns out not to do, also by the headers
   };
   expect(await leftBy(lists)).toEqual(['t1 Bills']);
   expect(await leftBy({ ...lists, conditions: byHeader('busy') })).toEqual([]);
+});
+
+it('has later rules act on what the mail server has thrown away, and on nothing else there', async () => {
+  const { keepServerRules } = await import('../sieve/publish-status');
+  keepServerRules('ann', ['shop']);
+  const rules = [
+    rule('shop', ['moveToTrash'], { conditions: [subjectHas('shop')] }),
+    rule('bills', ['changeFolder ann-Bills', 'forward boss@example.com', 'star'], {
+      conditions: [{ templateKey: 'subject', comparatorKey: 'matchesExpression', value: 'bill' }],
+    }),
+  ];
+  const folder = new bed.Folder({ id: 'ann-trash', path: 'trash', role: 'trash' });
+  const since = Date.now() + 1000;
+  const arrived = (id: string, subject: string, milliseconds = 0) =>
+    message(id, { subject, folder, date: new Date(since + milliseconds) });
+  const news = [
+    arrived('thrown1', 'A bill of the shop'),
+    arrived('thrown2', 'News of the shop'),
+    arrived('thrown3', 'A bill of somebody else'),
+    arrived('thrown4', 'A bill of the shop from before the rule', -60_000),
+  ];
+  expect(await process(rules, news)).toEqual([
+    'forward thrown1 to boss@example.com',
+    'thrown1 Bills',
+    'thrown1 starred',
+  ]);
+  done = [];
+  expect(await process(rules, news, { forReprocessing: true })).toEqual([]);
 });
 
 it('goes on where the database could not be read for a moment, with all rules switched on', async () => {

@@ -33,10 +33,14 @@ const PIECE_SIZE = 200;
 const TEXTS_AT_ONCE = 5;
 /** The folder by conversation. */
 const movedByRules = new Map<string, string>();
-/** By conversation, where the next rule finds it if that is not the folder of its message. */
+/**
+ * By conversation, where the next rule finds it if that is not the folder of its message. By message for those that
+ * a mail server has thrown away.
+ */
 type Places = Map<string, Folder>;
 const isForward = ({ templateKey }: RuleAction) => templateKey === 'forward';
 const isStop = ({ templateKey }: RuleAction) => templateKey === 'stopProcessing';
+const isInTrash = ({ folder }: Message) => folder?.role === 'trash';
 
 /** Carries out the person's rules. */
 class RulesProcessor {
@@ -51,8 +55,10 @@ class RulesProcessor {
     messages: readonly Message[],
     { forReprocessing = false, hasMoved = false }: ProcessingOptions = {},
   ): Promise<void> {
+    const mayBeSorted = (message: Message) =>
+      !isInTrash(message) || hasMoved || (!forReprocessing && throwingRules(message).length > 0);
     const tested = messages.filter(
-      ({ draft, folder }) => !draft && !isSortedOut(folder?.role, hasMoved),
+      message => !message.draft && message.folder?.role !== 'spam' && mayBeSorted(message),
     );
     if (tested.length === 0) return Promise.resolve();
     // New mail is looked at together with what arrives before its turn.
@@ -110,7 +116,8 @@ class RulesProcessor {
   }
 
   /** While it waited, the person or another of their devices may have filed some of it. */
-  private async processNews(news: readonly Message[]): Promise<void> {
+  private async processNews(arrived: readonly Message[]): Promise<void> {
+    const news = await this.withoutTrash(arrived);
     if (news.length === 0) return;
     const id = news.map(each => each.id);
     const stored = await untilItSucceeds(() => DatabaseStore.findAll(Message, { id }));
@@ -129,8 +136,27 @@ class RulesProcessor {
       if (now && folder && now.id !== folder.id) places.set(threadId, now);
     }
     await this.process(others, { forReprocessing: false, hasMoved: false }, places);
-    const waitedFor = moved.filter(({ id }) => !isSortedOut(folders.get(id)!.role, true));
+    // What somebody has thrown away may still have to be forwarded.
+    const waitedFor = moved.filter(({ id }) => folders.get(id)!.role !== 'spam');
     await this.process(waitedFor, { forReprocessing: false, hasMoved: true });
+  }
+
+  /**
+   * What arrives in the trash has been sorted, unless one of the person's rules has thrown it away on the mail server.
+   * Then the rules here may still hold for it.
+   */
+  private async withoutTrash(news: readonly Message[]): Promise<readonly Message[]> {
+    const inTrash = news.filter(isInTrash);
+    const thrownAway = new Set<Message>();
+    for (const rule of new Set(inTrash.flatMap(throwingRules))) {
+      const since = serverRuleSince(rule.accountId, rule.id);
+      // What is wrong with the rule shows when its turn comes.
+      const matching = await this.matching(rule, inTrash).catch(() => []);
+      for (const message of matching) {
+        if (message.date?.getTime() >= since) thrownAway.add(message);
+      }
+    }
+    return news.filter(message => !isInTrash(message) || thrownAway.has(message));
   }
 
   private async process(
@@ -165,7 +191,8 @@ class RulesProcessor {
         if (!forReprocessing) {
           LeftToServer.note(
             rule,
-            matching.filter(message => !isDue(message)),
+            // What lies in the trash shows that the server has done it.
+            matching.filter(message => !isDue(message) && (hasMoved || !isInTrash(message))),
             { hasMoved },
           );
         }
@@ -191,9 +218,14 @@ class RulesProcessor {
 
 export const MailRulesProcessor = new RulesProcessor();
 
-/** Mail that arrives there has been sorted already. What was thrown away later may still have to be forwarded. */
-function isSortedOut(role: string | null | undefined, hasMoved: boolean): boolean {
-  return role === 'spam' || (role === 'trash' && !hasMoved);
+/** By which the mail server throws away mail of the same account. */
+function throwingRules({ accountId }: Message): readonly MailRule[] {
+  const trash = CategoryStore.getTrashCategory(accountId);
+  const throwsAway = ({ templateKey, value }: RuleAction) =>
+    templateKey === 'moveToTrash' || (templateKey === 'changeFolder' && value === trash?.id);
+  return hub()
+    .MailRulesStore.rulesForAccountId(accountId)
+    .filter(rule => !rule.disabled && isServerOwnedRule(rule.id) && rule.actions.some(throwsAway));
 }
 
 /** Which messages the mail server has left to us. */
@@ -252,12 +284,30 @@ async function messagesFound(
   return needsAll ? open : messages.filter(message => !open.includes(message));
 }
 
+interface AppliedActions {
+  readonly actions: readonly RuleAction[];
+  readonly accountId: string;
+  readonly places: Places;
+  readonly areAlone: boolean;
+}
+
 /** Fails when an action does. Then nothing is done, but for what has been forwarded already. */
 async function apply(
   actions: readonly RuleAction[],
   accountId: string,
   matching: readonly Message[],
   places: Places,
+): Promise<void> {
+  const inTrash = matching.filter(isInTrash);
+  const others = matching.filter(message => !isInTrash(message));
+  await applyTo(others, { actions, accountId, places, areAlone: false });
+  // What else lies in the trash of its conversation was thrown away by somebody.
+  await applyTo(inTrash, { actions, accountId, places, areAlone: true });
+}
+
+async function applyTo(
+  matching: readonly Message[],
+  { actions, accountId, places, areAlone }: AppliedActions,
 ): Promise<void> {
   if (matching.length === 0) return;
   await foldersAreKnown(accountId);
@@ -270,12 +320,14 @@ async function apply(
   if (threads.length === 0) return;
 
   const messages = matching.filter(({ threadId }) => found.has(threadId));
-  const foundIn = ({ threadId, folder }: Message) => places.get(threadId) ?? folder;
+  const foundIn = ({ id, threadId, folder }: Message) =>
+    places.get(areAlone ? id : threadId) ?? folder;
   const outcomes = actions.flatMap(({ templateKey, value }) => {
     if (!Object.hasOwn(MailRulesActions, templateKey)) {
       throw new Error(`${templateKey} is not a supported action.`);
     }
-    return MailRulesActions[templateKey]!({ accountId, messages, threads, foundIn }, value);
+    const mail = { accountId, messages, threads, foundIn, areAlone };
+    return MailRulesActions[templateKey]!(mail, value);
   });
   const failure = outcomes.find(outcome => outcome instanceof Error);
   if (failure) throw failure;
@@ -283,10 +335,8 @@ async function apply(
   for (const task of tasks) {
     task.canBeUndone = false;
     if (!(task instanceof ChangeFolderTask)) continue;
-    for (const id of task.threadIds) {
-      movedByRules.set(id, task.folder.id);
-      places.set(id, task.folder);
-    }
+    for (const id of task.threadIds) movedByRules.set(id, task.folder.id);
+    for (const id of [...task.threadIds, ...task.messageIds]) places.set(id, task.folder);
   }
   Actions.queueTasks(tasks);
 }

@@ -9,7 +9,7 @@ import { emailIsEquivalent } from '../flux/models/utils/email-addresses';
 import { CategoryStore } from '../flux/stores/category-store';
 import { ChangeFolderTask } from '../flux/tasks/change-folder-task';
 import { ChangeLabelsTask } from '../flux/tasks/change-labels-task';
-import type { ChangeMailTask } from '../flux/tasks/change-mail-task';
+import type { ChangeMailTask, MailToChange } from '../flux/tasks/change-mail-task';
 import { ChangeStarredTask } from '../flux/tasks/change-starred-task';
 import { ChangeUnreadTask } from '../flux/tasks/change-unread-task';
 import { isForwardAddress } from './forward-address';
@@ -28,6 +28,8 @@ interface FoundMail {
   readonly threads: readonly Thread[];
   /** What lies elsewhere of a conversation is not what the rule is about. */
   readonly foundIn: (message: Message) => Folder | undefined;
+  /** Whether the actions are for these messages only, and not for their conversations. */
+  readonly areAlone?: boolean;
 }
 
 type Perform = (mail: FoundMail, value: string | null | undefined) => Outcome;
@@ -37,15 +39,13 @@ const source = 'Mail Rules';
 /** By the key of their template. */
 export const MailRulesActions: Readonly<Record<string, Perform>> = {
   markAsRead(mail) {
-    const threads = mail.threads.filter(({ unread }) => unread !== false);
-    if (threads.length === 0) return undefined;
-    return new ChangeUnreadTask({ unread: false, threads, source });
+    const unread = toChange(mail, each => each.unread !== false);
+    return unread && new ChangeUnreadTask({ unread: false, ...unread, source });
   },
 
   star(mail) {
-    const threads = mail.threads.filter(({ starred }) => starred !== true);
-    if (threads.length === 0) return undefined;
-    return new ChangeStarredTask({ starred: true, threads, source });
+    const unstarred = toChange(mail, each => each.starred !== true);
+    return unstarred && new ChangeStarredTask({ starred: true, ...unstarred, source });
   },
 
   moveToTrash(mail) {
@@ -129,15 +129,30 @@ export async function forwardsAreSafe(): Promise<void> {
   await Promise.all(beingPrepared);
 }
 
+/** Nothing when no part of the mail is wanted. */
+function toChange(
+  { messages, threads, areAlone }: FoundMail,
+  isWanted: (mail: Message | Thread) => boolean,
+): MailToChange | undefined {
+  const wanted = areAlone
+    ? { messages: messages.filter(isWanted) }
+    : { threads: threads.filter(isWanted) };
+  return Object.values(wanted).flat().length > 0 ? wanted : undefined;
+}
+
 /** One task for each folder in which the rule has found something. */
-function movesTo(folder: Category, { messages, threads, foundIn }: FoundMail): ChangeFolderTask[] {
+function movesTo(
+  folder: Category,
+  { messages, threads, foundIn, areAlone }: FoundMail,
+): ChangeFolderTask[] {
   const found = new Map(messages.map(foundIn).map(previous => [previous?.id, previous]));
   return [...found].map(([id, previousFolder]) => {
-    const there = new Set(
-      messages.filter(each => foundIn(each)?.id === id).map(({ threadId }) => threadId),
-    );
-    const own = threads.filter(thread => there.has(thread.id));
-    return new ChangeFolderTask({ folder, threads: own, source, previousFolder });
+    const there = messages.filter(each => foundIn(each)?.id === id);
+    const threadIds = new Set(there.map(({ threadId }) => threadId));
+    const own = areAlone
+      ? { messages: there }
+      : { threads: threads.filter(({ id }) => threadIds.has(id)) };
+    return new ChangeFolderTask({ folder, ...own, source, previousFolder });
   });
 }
 
