@@ -46,13 +46,15 @@ it.each<[mail: DepartingMail, button: number, quits: number, waits: number]>([
   ['leaving', 0, 0, 1],
   ['held-up', 0, 0, 0],
   ['held-up', 1, 1, 0],
+  ['unsaved', 0, 0, 0],
+  ['unsaved', 1, 1, 0],
 ])('with mail that is %s, and button %i pressed', async (mail, response, quits, waits) => {
   messageBox.mockResolvedValue({ response });
   begin();
   expect(quit).not.toHaveBeenCalled();
   answer(mail);
   await vi.runAllTimersAsync();
-  expect(messageBox).toHaveBeenCalledTimes(mail === 'held-up' ? 1 : 0);
+  expect(messageBox).toHaveBeenCalledTimes(['held-up', 'unsaved'].includes(mail) ? 1 : 0);
   expect([quit, quitAfterMail].map(act => act.mock.calls.length)).toEqual([quits, waits]);
 });
 

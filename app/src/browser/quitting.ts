@@ -84,7 +84,25 @@ export class Quitting {
     this.waitsForMail = mail === 'leaving';
     if (mail === 'none') host.quit();
     else if (mail === 'leaving') windowManager.quitAfterMail(() => this.mailStays());
+    else if (mail === 'unsaved') void this.askAboutDrafts();
     else void this.askAboutMail();
+  }
+
+  private async askAboutDrafts() {
+    const { host, windowManager } = this.application;
+    const { response } = await host.dialogs.messageBox(
+      {
+        type: 'warning',
+        message: localized('Drafts cannot be saved: your disk is full.'),
+        detail: localized(
+          'Make some room first. If you quit now, what you have written last will be lost.',
+        ),
+        buttons: [localized('Cancel'), localized('Quit')],
+        cancelId: 0,
+      },
+      windowManager.focusedWindow()?.hostWindow,
+    );
+    if (response === 1) host.quit();
   }
 
   /** Nobody has known before the first try. The person believes that the message is on its way. */

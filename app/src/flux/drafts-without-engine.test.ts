@@ -91,6 +91,25 @@ it('keeps what is written until the account has a sync engine again', async () =
   await eventually(async () => expect(await onDisk()).toBe('[]'));
 });
 
+it('tells of a full disk before what was written is lost, and before more is written', async () => {
+  const { departingMail } = await import('./stores/drafts/departing-mail');
+  const { OnlineStatusStore } = await import('./stores/online-status-store');
+  const fill = (diskError: boolean) =>
+    OnlineStatusStore.onSyncProcessStateReceived({ accountId: 'ann', diskError });
+  fill(true);
+  expect(await departingMail()).toBe('none');
+  void write('On a full disk').catch(() => {});
+  await eventually(async () => expect(await departingMail()).toBe('unsaved'));
+
+  bed.page.dialogs.length = 0;
+  const told = draftsToldToEngines().length;
+  bed.modules.Actions.composeNewBlankDraft();
+  expect(bed.page.dialogs).toMatchObject([{ title: 'Drafts cannot be saved: your disk is full.' }]);
+  expect(draftsToldToEngines()).toHaveLength(told);
+  fill(false);
+  expect(await departingMail()).toBe('none');
+});
+
 it('has on disk what is written while a sync engine rests after its crashes', async () => {
   const engines = () => bed.page.toldToEngines().flatMap(line => line?.pid ?? []);
   process.kill(engines()[0], 'SIGKILL');

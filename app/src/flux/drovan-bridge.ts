@@ -93,6 +93,11 @@ export class DrovanBridge {
     this.sendToAll({ type: 'wake-workers' });
   }
 
+  /** Whether no engine has taken in what was written last. Also a window that has closed may have left it. */
+  hasUnsavedDrafts(): boolean {
+    return this.engines.hasUnsavedDrafts();
+  }
+
   sendMessageToAccount(accountId: string, message: ClientMessage): void {
     if (this.engines.send(accountId, message)) return;
     const address = AccountStore.accountForId(accountId)?.emailAddress ?? accountId;

@@ -98,8 +98,11 @@ export type ApplicationMessages = McpMessages & {
   'kept-storage:change': [changes: Readonly<Record<string, string | null>>];
 };
 
-/** What the person has sent and is still here; "held-up" when its server cannot be reached. */
-export type DepartingMail = 'none' | 'leaving' | 'held-up';
+/**
+ * What the person has sent and is still here; "held-up" when its server cannot be reached. "unsaved": they have
+ * written something that would be lost, since the disk is full.
+ */
+export type DepartingMail = 'none' | 'leaving' | 'held-up' | 'unsaved';
 
 /** What the hosted service's sign-in came to. */
 export interface SignInResult {

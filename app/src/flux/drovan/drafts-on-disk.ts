@@ -36,6 +36,10 @@ export class DraftsOnDisk {
     await this.lastWrite;
   }
 
+  holds({ aid, id }: DraftSave): boolean {
+    return this.stored.get(aid)?.some(save => save.id === id) ?? false;
+  }
+
   /** An engine has the task now. Left on disk, it would bring back an old text one day. */
   noteAnswer(taskId: string): void {
     for (const [accountId, saves] of this.stored) {

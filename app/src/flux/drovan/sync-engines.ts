@@ -108,6 +108,13 @@ export class SyncEngines {
     this.draftsOnDisk.noteAnswer(taskId);
   }
 
+  /** Whether there are drafts that would be lost with this window. */
+  hasUnsavedDrafts(): boolean {
+    return AccountStore.accountIds().some(id =>
+      this.unanswered.draftSavesFor(id).some(save => !this.draftsOnDisk.holds(save)),
+    );
+  }
+
   /** Also after too many crashes. False when the last time was only a moment ago. */
   async forceRelaunch(account: Account): Promise<boolean> {
     const last = this.lastForced.get(account.id) ?? -Infinity;

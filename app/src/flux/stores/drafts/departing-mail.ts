@@ -7,8 +7,10 @@ import { SendDraftTask } from '../../tasks/send-draft-task';
 import { SendEventInviteTask } from '../../tasks/send-event-invite-task';
 import type { Task } from '../../tasks/task';
 import { DatabaseStore } from '../database-store';
+import type { DraftEditingSession } from '../draft-editing-session';
 import { OnlineStatusStore } from '../online-status-store';
 import { TaskQueue } from '../task-queue';
+import * as OpenSessions from './open-sessions';
 
 const INTERVAL_MS = 500;
 
@@ -24,10 +26,17 @@ export async function allMailHasLeft(): Promise<void> {
 
 /** What has become of the mail that the person has sent, for somebody who cannot wait long for an answer. */
 export async function departingMail(): Promise<DepartingMail> {
+  if (!OnlineStatusStore.hasRoomOnDisk() && hasUnsavedDrafts()) return 'unsaved';
   const accountIds = await departingAccounts();
   if (accountIds.length === 0) return 'none';
   const isHeldUp = accountIds.some(id => !OnlineStatusStore.isAccountOnline(id));
   return isHeldUp ? 'held-up' : 'leaving';
+}
+
+/** What was typed a moment ago below a conversation is not on its way to an engine yet. */
+function hasUnsavedDrafts(): boolean {
+  const isUnsaved = ({ changes }: DraftEditingSession) => changes.isDirty() || changes.isSaving();
+  return AppEnv.drovanBridge.hasUnsavedDrafts() || OpenSessions.all().some(isUnsaved);
 }
 
 /** The accounts by which mail is about to be sent. */

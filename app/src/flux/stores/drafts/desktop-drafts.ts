@@ -4,6 +4,7 @@ import { readDraftSaves, WAITS_FOR_ENGINE } from '../../drovan/stored-draft-save
 import { DestroyDraftTask } from '../../tasks/destroy-draft-task';
 import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
 import { AccountStore } from '../account-store';
+import { OnlineStatusStore } from '../online-status-store';
 import { TaskQueue } from '../task-queue';
 import type { DraftStorage } from './draft-storage';
 
@@ -12,6 +13,8 @@ const LONGEST_SAVE_MS = 20_000;
 
 /** The sync engine of its account keeps a draft. While there is none, the last save waits on disk. */
 export const desktopDrafts: DraftStorage = {
+  hasRoom: () => OnlineStatusStore.hasRoomOnDisk(),
+
   // A window that takes longer to close would look as if it hung.
   longestWaitAtEnd: 700,
 

@@ -13,6 +13,8 @@ export interface StoredDraft extends DraftPlace {
 
 /** Where drafts are kept, on the desktop and in the browser. Whoever saves one queues its task first. */
 export interface DraftStorage {
+  /** Whether drafts can be saved at the moment, as far as this window knows. */
+  hasRoom(): boolean;
   /** How long the end of a window waits for its last saves. */
   readonly longestWaitAtEnd: number;
   /** Resolves when the draft is safe. False: it waits on disk until its account has a sync engine. */

@@ -17,6 +17,8 @@ import { browserDraftId } from './new-draft-id';
  * however long that cannot be reached.
  */
 export const hostedDrafts: DraftStorage = {
+  hasRoom: () => true,
+
   // The page itself writes the text down, and loads again in sight of the person.
   longestWaitAtEnd: 2500,
 

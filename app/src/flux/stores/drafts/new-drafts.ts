@@ -102,6 +102,7 @@ export class NewDrafts {
   }
 
   async composeForLink(link: string): Promise<void> {
+    if (tellOfFullDisk()) return;
     const draft = await DraftFactory.createDraftForMailto(link);
     try {
       await this._finalizeAndPersistNewMessage(draft, { popout: true });
@@ -122,7 +123,7 @@ export class NewDrafts {
 
   /** Whoever clicks twice wants one draft. */
   private async once(wish: string, fulfil: () => Promise<void>): Promise<void> {
-    if (this.wishes.has(wish)) return;
+    if (this.wishes.has(wish) || tellOfFullDisk()) return;
     this.wishes.add(wish);
     try {
       await fulfil();
@@ -243,6 +244,16 @@ async function wholeMessage(message: Message): Promise<Message> {
   const fetched = await whenFetched(message, LONGEST_FETCH_MS);
   if (fetched) return fetched;
   throw new Error(localized('Could not download the original message. Please try again.'));
+}
+
+/** At once: nothing that is written now could be kept. False when there is room. */
+function tellOfFullDisk(): boolean {
+  if (draftStorage.hasRoom()) return false;
+  void AppEnv.showErrorDialog({
+    title: localized('Drafts cannot be saved: your disk is full.'),
+    message: localized('Make some room, and Quenby goes on by itself.'),
+  });
+  return true;
 }
 
 function tellOfFailure(text: string, error: unknown): void {
