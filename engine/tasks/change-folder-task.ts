@@ -16,7 +16,7 @@ import {
   type MailTask,
   type MessageNote,
 } from './message-notes';
-import { foldersOf, noteOfExchange, undoOfExchange } from './label-moves';
+import { foldersOf, noteOfExchange, undoOfExchange, withLabelLeft } from './label-moves';
 import { moveMessages } from './move-messages';
 import { movesThatStand } from './moves-that-stand';
 import type { TaskWork } from './task-work';
@@ -56,6 +56,9 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
     );
     return [...ofThreads, ...messagesOf(task, engine)].flatMap(noteMove);
   },
+
+  completeNotes: (notes, _task, engine) =>
+    ((notes ?? []) as MessageNote[]).map(note => withLabelLeft(note, engine)),
 
   changeLocally: showWishes,
 

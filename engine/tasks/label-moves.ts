@@ -40,6 +40,15 @@ export function noteOfExchange(
   };
 }
 
+/** For notes of a former version, which took a message out of all its folders at once. */
+export function withLabelLeft(note: MessageNote, { folders }: Engine): MessageNote {
+  const { expectedIn = [], folderId, wish } = note;
+  if (!folders.areLabels || wish.folderId === undefined || wish.leaves !== undefined) return note;
+  // Where it showed was left to chance, and the person wanted it out of the inbox.
+  const inbox = expectedIn.find(id => folders.current(id)?.role === 'inbox');
+  return { ...note, wish: { ...wish, leaves: inbox ?? folderId } };
+}
+
 /** What gives a message back the label that it had before, and leaves those that it had all the while. */
 export function undoOfExchange(
   { folderId, labels = [], wish }: MessageNote,
@@ -59,7 +68,7 @@ export function undoOfExchange(
 }
 
 /**
- * The server's half, also for what was noted by former versions. `brought` takes in the ids of those that have got
+ * The server's half, also for what was noted while no folder was known. `brought` takes in the ids of those that have got
  * the label.
  */
 export async function exchangeLabels(

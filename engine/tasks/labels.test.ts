@@ -222,3 +222,28 @@ it('keeps mail archived while Gmail has had enough of this account', async () =>
   expect((await (await bed.start()).endOf(id)).error).toBeUndefined();
   expect(onServer('Picnic')).toEqual(['Family', ALL].sort());
 });
+
+it('takes out of the inbox what a former version was to archive, wherever it showed that', async () => {
+  add('Picnic', 'INBOX', IMPORTANT);
+  const former = await bed.start();
+  await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['INBOX', IMPORTANT]);
+  const { network } = bed.server.imap;
+  network.offline = true;
+  network.cut();
+  const threadIds = [threadOf('Picnic')!.id];
+  const id = former.queue('ChangeFolderTask', { threadIds, folder: folder(ALL) });
+  await expect.poll(() => shownIn('Picnic'), SOON).toEqual([IMPORTANT]);
+  await former.kill();
+  const state = new Sqlite(join(bed.configDir, 'drovan-annexampleorg.state'));
+  const expectedIn = JSON.stringify([folder(IMPORTANT).id, folder('INBOX').id]);
+  state
+    .prepare(
+      `UPDATE StoredTask SET notes = json_remove(json_set(notes, '$[0].folderId', ?,
+        '$[0].expectedIn', json(?)), '$[0].wish.leaves', '$[0].labels')`,
+    )
+    .run(folder(IMPORTANT).id, expectedIn);
+  state.close();
+  network.offline = false;
+  expect((await (await bed.start()).endOf(id)).error).toBeUndefined();
+  expect(onServer('Picnic')).toEqual([ALL, IMPORTANT]);
+});

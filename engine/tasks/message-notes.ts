@@ -137,10 +137,7 @@ export function showWishes(
   notes: readonly MessageNote[],
   { wishes, places }: Engine,
 ): void {
-  wishes.add(
-    task.id,
-    new Map(notes.map(({ folderId, id, wish }) => [id, { leaves: folderId, ...wish }])),
-  );
+  wishes.add(task.id, new Map(notes.map(({ id, wish }) => [id, wish])));
   for (const { id } of notes) places.show(change, id);
   // Lists have already taken out what the task is about, also where nothing is left to change.
   for (const threadId of task.threadIds ?? []) change.printThread(threadId);
