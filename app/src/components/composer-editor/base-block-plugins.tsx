@@ -113,7 +113,7 @@ export const BLOCK_CONFIG: Readonly<Record<string, BlockConfig>> = {
     type: 'ol_list',
     tagNames: ['ol'],
     render: ({ node, attributes, children }) => (
-      <ol {...attributes} start={firstNumberOf(node)}>
+      <ol {...attributes} start={firstNumberOf(node)} type={node.data?.numbering as 'a'}>
         {children}
       </ol>
     ),
@@ -125,12 +125,29 @@ export const BLOCK_CONFIG: Readonly<Record<string, BlockConfig>> = {
     render: drawnAs('ul'),
     button: listButton('ul_list', 'fa fa-list-ul'),
   },
-  list_item: { type: 'list_item', tagNames: ['li'], render: drawnAs('li') },
+  list_item: {
+    type: 'list_item',
+    tagNames: ['li'],
+    render: ({ node, attributes, children }) => (
+      <li {...attributes} value={node.data?.number as number | undefined}>
+        {children}
+      </li>
+    ),
+  },
   heading_one: { type: 'heading_one', tagNames: ['h1'], render: drawnAs('h1') },
   heading_two: { type: 'heading_two', tagNames: ['h2'], render: drawnAs('h2') },
 };
 
 const configs = Object.values(BLOCK_CONFIG);
+
+/** What others mean by "point b" or "item 5". */
+function numbersOf(element: HTMLElement): Record<string, unknown> {
+  const number = Number(element.getAttribute('value'));
+  if (element.localName === 'li' && Number.isInteger(number) && number > 0) return { number };
+  if (element.localName !== 'ol') return {};
+  const { start, type } = element as HTMLOListElement;
+  return { ...(start !== 1 && { start }), ...(/^[ai]$/i.test(type) && { numbering: type }) };
+}
 
 const readBlock: HtmlRule['deserialize'] = (element, next) => {
   const tagName = element.localName;
@@ -141,8 +158,7 @@ const readBlock: HtmlRule['deserialize'] = (element, next) => {
   const isSpacer = /background|margin|padding/i.test(element.getAttribute('style') ?? '');
   if (tagName === 'div' && !element.firstChild && !isSpacer) return undefined;
   const className = element.getAttribute('class');
-  const { start = 1 } = element as HTMLOListElement;
-  const data = { ...(className && { className }), ...(start !== 1 && { start }) };
+  const data = { ...(className && { className }), ...numbersOf(element) };
   return {
     type,
     ...(Object.keys(data).length > 0 && { data }),

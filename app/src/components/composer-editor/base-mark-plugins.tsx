@@ -1,4 +1,5 @@
 import { createElement, type ReactNode } from 'react';
+import { isTyping } from './auto-replace';
 import type { EditorMark, LiveEditor } from './document-model';
 import {
   stringData,
@@ -17,7 +18,7 @@ import {
   DEFAULT_FONT_OPTIONS,
   DEFAULT_FONT_SIZE,
 } from './font-values';
-import { hasActiveMark, toggleMark } from './mark-changes';
+import { hasActiveMark, removeMarks, toggleMark } from './mark-changes';
 import { isOwnTextColor } from './own-colors';
 import {
   BuildColorPicker,
@@ -74,6 +75,16 @@ export const MARK_CONFIG: Readonly<Record<string, MarkConfig>> = {
     tagNames: ['strike', 's', 'del'],
     render: ({ children }) => createElement('strike', null, children),
     button: toggled('strike', 'fa fa-strikethrough'),
+  },
+  superscript: {
+    type: 'superscript',
+    tagNames: ['sup'],
+    render: ({ children }) => <sup>{children}</sup>,
+  },
+  subscript: {
+    type: 'subscript',
+    tagNames: ['sub'],
+    render: ({ children }) => <sub>{children}</sub>,
   },
   codeInline: {
     type: 'codeInline',
@@ -189,6 +200,8 @@ function typesOfStyle({ style, localName }: HTMLElement): string[] {
     ...(/^(italic|oblique)/.test(style.fontStyle) ? ['italic'] : []),
     ...(isUnderlined ? ['underline'] : []),
     ...(lines.includes('line-through') ? ['strike'] : []),
+    ...(style.verticalAlign === 'super' ? ['superscript'] : []),
+    ...(style.verticalAlign === 'sub' ? ['subscript'] : []),
   ];
 }
 
@@ -230,6 +243,13 @@ const BaseMarkPlugin: ComposerEditorPlugin = {
       convert: convertSize,
     }),
   ],
+  /** No button ends these. */
+  onKeyDown(event, editor, next) {
+    if ([' ', 'Enter'].includes(event.key) && isTyping(event)) {
+      for (const type of ['superscript', 'subscript']) removeMarks(editor, type);
+    }
+    next();
+  },
   renderMark,
   rules: [{ deserialize: readMarks, ...writtenAsDrawn({ renderMark }) }],
   appCommands: {

@@ -52,6 +52,10 @@ it.each([
   ['<div dir="ltr">שלום, Ann</div>', '<div dir="rtl">שלום, Ann</div>'],
   ['<ul><li>a<ul><li><p>b</p></li></ul></li></ul>', '<ul><li>a<ul><li>b</li></ul></li></ul>'],
   ['<ol start="3"><li>a</li></ol>', '<ol start="3"><li>a</li></ol>'],
+  [
+    '<ol type="a"><li>x</li><li value="5">y</li></ol>',
+    '<ol type="a"><li>x</li><li value="5">y</li></ol>',
+  ],
   // Nobody would see these.
   [
     '<title>t</title><style>p{}</style><script>s()</script><i style="display:none">h</i><!-- c -->a',
@@ -76,6 +80,10 @@ it.each([
   [
     '<span style="text-decoration:underline">x</span><span style="text-decoration:line-through">y</span>',
     '<u>x</u><strike>y</strike>',
+  ],
+  [
+    '10<sup style="font-size:smaller">6</sup>, H<span style="vertical-align:sub">2</span>O',
+    '10<sup>6</sup>, H<sub>2</sub>O',
   ],
   ['<span style="color: rgb(0, 0, 0)">x</span><font color="#000">y</font>', 'xy'],
   ['<span style="font-size:14px">x</span>', 'x'],
@@ -143,7 +151,7 @@ it('refuses to write what nothing knows, rather than leave it out', () => {
 
 it.each([
   ['<div>Hi</div><blockquote><div>old</div></blockquote>', 'Hi\n\n> old'],
-  ['<table><tr><td>a</td><td>b</td></tr></table>', 'ab'],
+  ['<table><tr><td>a</td><td>b</td></tr></table>', 'a b'],
   ['<center><p>a</p><p>b<br>c</p></center>', 'a\n\nb\nc'],
   ['<ul><li>a</li><li>b</li></ul>c <span data-emoji-name="tada">x</span>', 'a\nb\nc 🎉'],
   ['Dear <span data-tvar="name">n</span>,<img src="cid:1">', 'Dear name,'],

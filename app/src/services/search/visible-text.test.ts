@@ -55,6 +55,29 @@ describe('visibleText', () => {
     expect(visibleText(html, { isDraft: true })).toBe('a b\nc\n\nd e\n\nf');
   });
 
+  it.each([
+    [
+      'the indents of code',
+      '<div>def f(x):</div><div>&nbsp;&nbsp; &nbsp;if x:</div><div>&nbsp; <b>&nbsp;&nbsp;y</b></div>',
+      'def f(x):\n    if x:\n    y',
+    ],
+    ['columns', 'Tea&nbsp;&nbsp; 10<br>Milk&nbsp; 4', 'Tea   10\nMilk  4'],
+    ['no blank that only parts paragraphs', '<p>a</p><p>&nbsp;</p><p>b</p>', 'a\n\nb'],
+    [
+      'the cells of a row in one line, empty ones too',
+      '<table><tr><td>South</td><td><br></td><td>900</td></tr><tr><td>a<br>b</td></tr></table>',
+      'South 900\na\nb',
+    ],
+    ['powers', '10<sup>6</sup> m<sup><b>2</b></sup>, the 1<sup>st</sup> x', '10^6 m^2, the 1st x'],
+    [
+      'letters and numbers of lists',
+      '<ol type="a"><li>x</li><li>y</li></ol><ol><li value="5">z</li><li>u</li></ol>',
+      'a. x\nb. y\n5. z\n6. u',
+    ],
+  ])('keeps in a draft %s', (_what, html, text) => {
+    expect(visibleText(html, { isDraft: true })).toBe(text);
+  });
+
   it('stops when it has enough', () => {
     expect(visibleText('<p>word '.repeat(1000), { maxLength: 10 })).toBe('word\n\nword');
   });

@@ -19,6 +19,10 @@ const VOID = words('area br col embed hr img input link meta source wbr');
 
 /** Single blanks can stay as they are, which spares most texts the work. */
 const UNEVEN_BLANKS = /\s{2,}|[^\S ]/g;
+/** The same in a draft, whose indents and columns are made of others that do not break. */
+const UNEVEN_BLANKS_OF_DRAFT = /[ \t\r\n\f]{2,}|[\t\r\n\f]/g;
+const NO_BREAK_SPACE = '\xa0';
+const FIRST_DIGIT = /^[-+−]?\d/;
 const HIDES = /\shidden[\s=>]|display\s*:\s*none|visibility\s*:\s*hidden|mso-hide\s*:\s*all/i;
 /** The last one is how our own editor writes them. */
 const QUOTES = /\stype\s*=\s*["']?cite|gmail_quote|moz-cite|\sspellcheck/i;
@@ -75,6 +79,9 @@ class TextWriter implements MarkupReader {
   private quoteDepth = 0;
   private readonly links: Link[] = [];
   private readonly listMarks = new ListMarks();
+  /** Of a draft's line or cell, for as long as there is no word in it. */
+  private indent = '';
+  private isRaised = false;
   /** The cell of a draft's table that is being read, with the lines that end should more text follow in it. */
   private cell: { hasText: boolean; owedLines: number } | null = null;
 
@@ -87,7 +94,8 @@ class TextWriter implements MarkupReader {
   text(raw: string): void {
     if (this.hiddenBy) return;
     const text = raw.includes('&') ? decodeHTML(raw) : raw;
-    if (this.preformatted === 0) return this.write(text.replace(UNEVEN_BLANKS, ' '));
+    const uneven = this.options.isDraft ? UNEVEN_BLANKS_OF_DRAFT : UNEVEN_BLANKS;
+    if (this.preformatted === 0) return this.write(text.replace(uneven, ' '));
     text.split('\n').forEach((line, index) => {
       if (index > 0) this.endLine();
       this.write(line);
@@ -98,7 +106,8 @@ class TextWriter implements MarkupReader {
     if (this.hiddenBy && !this.endsHiding(name)) return;
     this.separate(name);
     if (this.options.isDraft) this.listMarks.open(name, tag);
-    if (name === 'br') this.endLine();
+    if (name === 'br') this.breakLine();
+    else if (name === 'sup') this.isRaised = this.options.isDraft;
     else if (name === 'td' || name === 'th') this.openCell();
     if (VOID.has(name)) return;
     if (UNSEEN.has(name) || HIDES.test(tag)) {
@@ -135,14 +144,22 @@ class TextWriter implements MarkupReader {
     return !this.hiddenBy;
   }
 
+  /** An empty cell of a spreadsheet holds a line that nobody sees. */
+  private breakLine(): void {
+    if (!this.cell) this.endLine();
+    else if (this.cell.hasText) this.cell.owedLines++;
+  }
+
   /** The cells of a row stand side by side. */
   private openCell(): void {
     this.cell = null;
+    this.indent = '';
     this.write(' ');
     if (this.options.isDraft) this.cell = { hasText: false, owedLines: 0 };
   }
 
-  private write(text: string): void {
+  private write(written: string): void {
+    const text = this.options.isDraft ? this.drafted(written) : written;
     if (this.cell && text.trim() !== '') {
       const { hasText, owedLines } = this.cell;
       this.cell = { hasText: true, owedLines: 0 };
@@ -157,6 +174,24 @@ class TextWriter implements MarkupReader {
     }
     this.line += added;
     this.endsWithBlank = added.endsWith(' ');
+  }
+
+  /**
+   * What is to be written of a draft's text. Blanks that do not break count once a word follows: many programs put
+   * one into each empty line.
+   */
+  private drafted(text: string): string {
+    const hasWords = this.cell ? this.cell.hasText : this.line !== '';
+    if (text.trim() === '') {
+      if (hasWords) return text;
+      const indent = this.indent + text;
+      this.indent = this.preformatted > 0 ? indent : indent.replace(/^ +/, '');
+      return '';
+    }
+    const { indent, isRaised } = this;
+    this.indent = '';
+    this.isRaised = false;
+    return indent + (isRaised && FIRST_DIGIT.test(text) ? '^' : '') + text;
   }
 
   private quoteMarks(): string {
@@ -185,6 +220,7 @@ class TextWriter implements MarkupReader {
   private separate(name: string): void {
     const isParagraph = PARAGRAPHS.has(name);
     if (!isParagraph && !BLOCKS.has(name)) return;
+    this.indent = '';
     if (this.cell && LINES_OF_CELLS.has(name)) {
       this.cell.owedLines = Math.max(this.cell.owedLines, isParagraph ? 2 : 1);
       return;
@@ -199,10 +235,13 @@ class TextWriter implements MarkupReader {
     this.endsWithEmptyLine = this.line.trimEnd() === '';
     // An empty line without marks would part a quote in two.
     const isWithinQuote = this.endsWithEmptyLine && this.options.isDraft;
-    const line = (isWithinQuote ? this.quoteMarks() : this.line).trimEnd();
+    const line = (isWithinQuote ? this.quoteMarks() : this.line)
+      .trimEnd()
+      .replaceAll(NO_BREAK_SPACE, ' ');
     this.lines.push(line);
     this.length += line.length + 1;
     this.line = '';
+    this.indent = '';
     this.endsWithBlank = true;
   }
 }

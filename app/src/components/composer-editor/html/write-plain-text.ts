@@ -1,4 +1,5 @@
 import type { Descendant } from 'slate';
+import { visibleText } from '../../../services/search/visible-text';
 import { isBlock, type EditorElement } from '../document-model';
 import { stringData } from '../editor-plugin';
 import { characterOf } from '../emoji/emoji-names';
@@ -15,7 +16,9 @@ export function writePlainText(blocks: readonly Descendant[]): string {
 function textOf(node: Descendant): string {
   if ('text' in node) return node.text;
   if (!isBlock(node)) return textOfInline(node);
-  if (node.type === 'uneditable') return textOfHtml(stringData(node.data, 'html'));
+  if (node.type === 'uneditable') {
+    return visibleText(stringData(node.data, 'html'), { showsLinks: true, isDraft: true });
+  }
   if (isQuoteNode(node)) return deepenPlaintextQuote(textOfContent(node));
   return textOfContent(node);
 }
@@ -30,14 +33,4 @@ function textOfInline({ type, data }: EditorElement): string {
   const name = stringData(data, 'name');
   if (type === EMOJI_TYPE) return characterOf(name);
   return type === VARIABLE_TYPE ? name : '';
-}
-
-function textOfHtml(html: string): string {
-  const lines = html
-    .replace(/<\/p ?>/g, '\n\n</p>')
-    .replace(/<br ?\/? ?>/g, '\n')
-    .replace(/<\/div ?>/g, '\n</div>');
-  // Another document: nothing in it loads or runs.
-  const { body } = new DOMParser().parseFromString(lines, 'text/html');
-  return body.textContent!.replace(/\n{3,}/g, '\n\n').trim();
 }

@@ -1,4 +1,3 @@
-import { ComposerSupport } from 'quenby-component-kit';
 import {
   convertPlaintextToHTML,
   deepenPlaintextQuote,
@@ -7,6 +6,7 @@ import { DOMUtils } from '../../../dom-utils';
 import { localized } from '../../../intl';
 import { InlineStyleTransformer } from '../../../services/inline-style-transformer';
 import { SanitizeTransformer } from '../../../services/sanitize-transformer';
+import { visibleText } from '../../../services/search/visible-text';
 import { withoutStackedMarks } from '../../../utils/stacked-marks';
 import type { Contact } from '../../models/contact';
 import type { File } from '../../models/file';
@@ -38,7 +38,8 @@ export async function quotableBody(
 ): Promise<string> {
   const text = body ?? '';
   if (!isHTML) {
-    return deepenPlaintextQuote(withoutStackedMarks(plaintext ? text : plainTextOf(text)));
+    const words = plaintext ? text : visibleText(text, { showsLinks: true, isDraft: true });
+    return deepenPlaintextQuote(withoutStackedMarks(words));
   }
   const html = plaintext ? convertPlaintextToHTML(text) : text;
   return InlineStyleTransformer.run(withoutLostImages(await SanitizeTransformer.run(html), files));
@@ -77,9 +78,4 @@ function headersOf(message: Message): string[] {
     [localized('Cc'), people(cc)],
   ];
   return headers.filter(([, value]) => value).map(([name, value]) => `${name}: ${value}`);
-}
-
-function plainTextOf(html: string): string {
-  const { convertFromHTML, convertToPlainText } = ComposerSupport.Conversion;
-  return convertToPlainText(convertFromHTML(html)).trim();
 }
