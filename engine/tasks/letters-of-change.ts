@@ -10,7 +10,7 @@ const CLASSES = ['SendEventInviteTask', 'EventRSVPTask'];
 
 /** The tasks that tell guests or the organizer. */
 export function lettersOf({ id, aid, letters = [] }: MeetingChange): TaskJSON[] {
-  // Whoever may change the calendar has not been asked yet whether they may do anything else.
+  // A browser may have queued the change, and must not get anything else done by way of it.
   const isLetter = (task: TaskJSON) => CLASSES.includes(task.__cls) && task.id.startsWith(`${id}-`);
   return letters.filter(isLetter).map(letter => ({ ...letter, aid }));
 }

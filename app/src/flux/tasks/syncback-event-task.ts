@@ -121,15 +121,18 @@ export class SyncbackEventTask extends MeetingChangeTask {
 
   protected override writeLetters() {
     const { accountId, event, news = [], dateAnswer, answer } = this;
-    const { ics } = event;
-    const organizerEmail = hub().AccountStore.accountForId(accountId)?.emailAddress;
-    const invited = { accountId, ics, organizerEmail };
     return [
       ...news.map(letter => SendEventInviteTask.forNews(accountId, letter)),
-      this.invitesGuests && SendEventInviteTask.forInviting(invited),
+      this.invitesGuests && this.invitation(),
       dateAnswer && answerToOrganizer({ accountId, ics: dateAnswer.ics }, dateAnswer.status),
       answer && answerToOrganizer(event, answer),
     ].filter(letter => !!letter);
+  }
+
+  private invitation() {
+    const { accountId, event } = this;
+    const organizerEmail = hub().AccountStore.accountForId(accountId)?.emailAddress;
+    return SendEventInviteTask.forInviting({ accountId, ics: event.ics, organizerEmail });
   }
 
   override onError(error: TaskError): void {
