@@ -54,6 +54,9 @@ it('says once what was done in several accounts', () => {
   const work = star('c', { threadIds: ['c', 'd'], accountId: 'work' });
   Actions.queueTasks([star('a'), work, star('b', { starred: false })]);
   expect(mostRecent()).toBe('Starred 3 threads, Unstarred');
+  // One conversation takes several tasks, too.
+  Actions.queueTasks([star('a', { threadIds: ['a'] }), star('b', { threadIds: ['a'] })]);
+  expect(mostRecent()).toBe('Starred');
 });
 
 it('keeps what can be redone until something new can be undone', () => {

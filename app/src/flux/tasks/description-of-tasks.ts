@@ -14,7 +14,8 @@ export function descriptionOf(tasks: readonly Task[]): string {
     }
     const change = `${task.ctor.name} ${withThreads(task, ['any']).description()}`;
     const alike = changes.get(change) as ChangeMailTask | undefined;
-    const threadIds = [...(alike?.threadIds ?? []), ...task.threadIds];
+    // One conversation can leave two folders at once.
+    const threadIds = [...new Set([...(alike?.threadIds ?? []), ...task.threadIds])];
     changes.set(change, alike ? withThreads(task, threadIds) : task);
   }
   return [...changes.values()].map(task => task.description()).join(', ');
