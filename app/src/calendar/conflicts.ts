@@ -2,6 +2,7 @@ import { Event } from '../flux/models/event';
 import { hub } from '../global/hub';
 import type { Invitation } from './invitation';
 import { occurrencesForEvents } from './occurrences';
+import { withOrganizersCopies } from './organizers-copies';
 
 /** More than this many nobody counts. */
 const MOST_ROWS = 25;
@@ -29,7 +30,7 @@ async function overlapping(uid: string, start: number, end: number): Promise<num
     .limit(MOST_ROWS * 20);
   const window = { startUnix: start, endUnix: end };
   // The span of a series without an end touches everything; its dates do not.
-  const busy = occurrencesForEvents(rows, window).filter(
+  const busy = occurrencesForEvents(await withOrganizersCopies(rows, []), window).filter(
     occurrence =>
       !occurrence.isCancelled &&
       !occurrence.isDeclined &&

@@ -7,6 +7,8 @@ import { organizingAccount } from './occurrences';
  * rows. Once moved, the organizer's lies outside the span of time for which these were read.
  */
 function meetingsWithoutOrganizer(rows: readonly Event[]): readonly string[] {
+  // To know the organizer, each text has to be read.
+  if (hub().AccountStore.accounts().length < 2) return [];
   const known = new Set(rows.map(({ icsuid, accountId }) => `${accountId} ${icsuid}`));
   const isLacking = (row: Event) => {
     const organizer = organizingAccount(row);
