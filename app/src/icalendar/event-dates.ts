@@ -267,6 +267,12 @@ export function endOfPeriod({ start, end, duration }: ICAL.Period): number {
   return instantOf(start) + Math.min(MOST_DAYS * DAY, seconds);
 }
 
+/** When a date begins that is named beside the rule. */
+export const startOfNamed = (named: ICAL.Time | ICAL.Period, times: EventTimes): number =>
+  named instanceof ICAL.Period
+    ? instantOf(named.start)
+    : instantOfClock(clockOfNamed(named, times), times.zone);
+
 /** The date may be named by other clocks than those of the series. */
 function clockOfNamed(named: ICAL.Time, times: EventTimes): ClockTime {
   if (named.isDate) return atTimeOfDay(named, times);

@@ -57,6 +57,14 @@ it.each([
     calendar([START, 'RRULE:FREQ=WEEKLY;COUNT=2', `RDATE${BERLIN}20260401T120000,20260408T120000`]),
     ...['04-01T10', [...WEEKS.slice(0, 2), '04-01T10']],
   ],
+  [
+    'a day that is named alone, which begins the evening before here',
+    calendar([
+      ...['DTSTART;TZID=Asia/Tokyo:20260302T010000', 'RRULE:FREQ=YEARLY'],
+      'RDATE;VALUE=DATE:20260401,20260501',
+    ]),
+    ...['03-31T16', ['03-01T16', '03-31T16']],
+  ],
 ])('ends a series with %s', (_, series, last, expected) => {
   const ended = endSeries(series, at(`2026-${last}:00Z`));
   expect(starts(ended).sort()).toEqual(expected);

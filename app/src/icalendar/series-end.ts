@@ -2,7 +2,7 @@ import ICAL from 'ical.js';
 import { parseCalendar } from './calendar-text';
 import { clockTime } from './clock';
 import { openText, stampChange } from './edited-text';
-import { datesInWindow, ownDate, ruleDates, timesOf } from './event-dates';
+import { datesInWindow, ownDate, ruleDates, startOfNamed, timesOf } from './event-dates';
 import { scheduledTime, updateRecurrenceRule } from './series-text';
 import { clockAt, instantOf } from './time-zones';
 
@@ -33,9 +33,13 @@ export function endSeries(ics: string, last: number): string {
   if (!times) return ics;
   for (const other of root.getAllSubcomponents('vevent')) {
     const scheduled = other.getFirstPropertyValue('recurrence-id');
-    if (scheduled instanceof ICAL.Time && isLater(scheduled, last)) root.removeSubcomponent(other);
+    if (scheduled instanceof ICAL.Time && instantOf(scheduled) > last)
+      root.removeSubcomponent(other);
   }
-  for (const property of event.getAllProperties('rdate')) keepUntil(event, property, last);
+  const isLater = (named: unknown) =>
+    (named instanceof ICAL.Time || named instanceof ICAL.Period) &&
+    startOfNamed(named, times) > last;
+  for (const property of event.getAllProperties('rdate')) leaveOut(event, property, isLater);
   const hasOwnTexts = root.getAllSubcomponents('vevent').length > 1;
   if (ownDate(event)!.start === last && !event.hasProperty('rdate') && !hasOwnTexts) {
     return updateRecurrenceRule(root.toString());
@@ -54,18 +58,16 @@ export function endSeries(ics: string, last: number): string {
   return root.toString();
 }
 
-/** Of the dates that are named one by one. */
-function keepUntil(event: ICAL.Component, property: ICAL.Property, last: number): void {
+function leaveOut(
+  event: ICAL.Component,
+  property: ICAL.Property,
+  isMeant: (value: unknown) => boolean,
+): void {
   const [name, parameters, type, ...texts] = property.toJSON() as [string, object, string];
   const values = property.getValues();
-  const kept = texts.filter((_, index) => !isLater(values[index], last));
+  const kept = texts.filter((_, index) => !isMeant(values[index]));
   if (kept.length === texts.length) return;
   event.removeProperty(property);
   if (kept.length === 0) return;
   event.addProperty(new ICAL.Property([name, parameters, type, ...kept], event));
-}
-
-function isLater(value: unknown, last: number): boolean {
-  const start = value instanceof ICAL.Period ? value.start : value;
-  return start instanceof ICAL.Time && instantOf(start) > last;
 }
