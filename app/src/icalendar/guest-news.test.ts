@@ -51,6 +51,12 @@ it.each<[string, string, (ics: string) => string, string[]]>([
     ics => ics.replace('T09', 'T08'),
     [],
   ],
+  [
+    'a series that is over',
+    weekly.replaceAll('20300107', '20200107').replace('WEEKLY', 'WEEKLY;COUNT=9'),
+    ics => updateEventProperty(ics, 'description', 'It was fun'),
+    [],
+  ],
   ['all dates', weekly, ics => moveSeries(ics, second, { start, end }), ['REQUEST to Ben@x.org']],
   ['one date', weekly, oneDate, ['REQUEST to Ben@x.org of 20300114T090000Z']],
   ['an end after some dates', weekly, ics => endSeries(ics, second), ['REQUEST to Ben@x.org']],

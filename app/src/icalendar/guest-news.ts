@@ -11,6 +11,7 @@ import {
   timesOf,
 } from './event-dates';
 import { addressOfPerson } from './event-organizer';
+import { spanOf } from './event-span';
 import { renewZones } from './event-text';
 import { wordsOf } from './organizer-news';
 import { createRecurrenceException } from './series-text';
@@ -56,7 +57,7 @@ function newsOf(before: string, after: string, isChanged: Comparison): GuestNews
   const [wholeOld, wholeNext] = [old.whole(), next.whole()];
   if (wholeOld && wholeNext && isChanged(wholeOld, wholeNext)) {
     const isAhead = [wholeOld, wholeNext].some(
-      each => isRepeating(each.event) || isStillToCome(each),
+      each => isStillToCome(each) || (isRepeating(each.event) && goesOn(each)),
     );
     if (!isAhead) return [];
     return [
@@ -111,6 +112,10 @@ export function asItStands(invitation: string, stored: string): string {
 export function singleDate(ics: string, date: number): string | null {
   return readMeeting(ics).at(date)?.text() ?? null;
 }
+
+/** Who corrects the notes of a series that is long over has nothing to tell. */
+const goesOn = ({ event }: DateText) =>
+  (spanOf(event.parent ?? event)?.end ?? 0) * 1000 > Date.now();
 
 const isStillToCome = ({ start }: DateText) => start * 1000 > Date.now();
 
