@@ -85,6 +85,8 @@ export class OpenFolder {
   readonly exists: number;
   /** Where the counting of changes stands; "" when the server does not count them. */
   readonly highestModseq: string;
+  /** These two for whoever looks for many messages: the server would say the same each time. */
+  private hasRefusedSearch = false;
   private lastNewest:
     { readonly exists: number; readonly names: ReadonlyMap<number, string> } | undefined;
 
@@ -211,7 +213,6 @@ export class OpenFolder {
    */
   private async newest(): Promise<ReadonlyMap<number, string>> {
     const exists = this.client.mailbox ? this.client.mailbox.exists : 0;
-    // Whoever looks for many gets the same answer for all.
     if (this.lastNewest?.exists === exists) return this.lastNewest.names;
     const found: [number, string][] = [];
     const range = `${Math.max(1, exists - MOST_NEWEST + 1)}:*`;
@@ -552,10 +553,12 @@ export class OpenFolder {
 
   /** Undefined where it is refused: some servers only know the simplest questions. */
   private async searchUnlessRefused(query: SearchQuery): Promise<number[] | undefined> {
+    if (this.hasRefusedSearch) return undefined;
     try {
       return await this.search(query);
     } catch (error) {
       if (!(error instanceof ServerRefusal)) throw error;
+      this.hasRefusedSearch = true;
       // It has not looked for news then either.
       await this.client.noop();
       return undefined;
