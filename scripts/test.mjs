@@ -39,21 +39,34 @@ await runTests(process.argv.slice(2));
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed === 0 ? 0 : 1;
 
+/**
+ * The engine's tests wait for its pauses, and are asleep for most of their time. Beside windows, which need the
+ * processor, they would have far fewer places.
+ */
+function groupsOf(args) {
+  if (args.length > 0) return [args];
+  const places = Math.ceil(availableParallelism() * 1.5);
+  return [['engine/', `--maxWorkers=${places}`], ['--exclude=engine/**']];
+}
+
 async function runTests(args) {
-  const first = await runVitest(args);
-  passed += first.passed;
-  if (first.succeeded) return;
-  if (first.failedFiles.length === 0) {
+  const failedFiles = [];
+  let passedInFailedFiles = 0;
+  for (const group of groupsOf(args)) {
+    const first = await runVitest(group);
+    passed += first.passed;
+    failedFiles.push(...first.failedFiles);
+    passedInFailedFiles += first.passedInFailedFiles;
     // An error outside of any test.
-    failed += 1;
-    return;
+    if (!first.succeeded && first.failedFiles.length === 0) failed += 1;
   }
+  if (failedFiles.length === 0) return;
   // Windows, engines and mail servers side by side can starve each other on a small machine. What
   // fails with four processors to itself too is broken.
   const atOnce = Math.max(1, Math.floor(availableParallelism() / 4));
-  console.log(`\nOnce more, ${atOnce} at a time: ${first.failedFiles.join(', ')}\n`);
-  const second = await runVitest([...first.failedFiles, `--maxWorkers=${atOnce}`]);
-  passed += second.passed - first.passedInFailedFiles;
+  console.log(`\nOnce more, ${atOnce} at a time: ${failedFiles.join(', ')}\n`);
+  const second = await runVitest([...failedFiles, `--maxWorkers=${atOnce}`]);
+  passed += second.passed - passedInFailedFiles;
   failed += second.succeeded ? 0 : Math.max(second.failed, 1);
 }
 
