@@ -280,7 +280,9 @@ describe('dialogs', () => {
       .pages()
       .find(found => found.url().includes('/dialog/'));
   const dialog = () => vi.waitUntil(openDialog, LONG_ENOUGH) as Promise<Page>;
-  afterEach(() => vi.waitUntil(() => !openDialog(), LONG_ENOUGH));
+  /** Otherwise the next one would be looked for in the former. */
+  const untilClosed = () => vi.waitUntil(() => !openDialog(), LONG_ENOUGH);
+  afterEach(untilClosed);
 
   it('are drawn by the page that they are about', async () => {
     await page.evaluate(await bundlePageModule('app/src/platform/host-message-boxes.ts'));
@@ -336,6 +338,7 @@ describe('dialogs', () => {
     expect(path).toMatch(/\/Invoices$/);
     expect(await readdir(path!)).toEqual([]);
 
+    await untilClosed();
     const next = ask('dialog:open', { properties: ['openFile'] });
     const where = (await dialog()).locator('nav [aria-current]');
     await expect.poll(() => where.innerText()).toBe('Invoices');
