@@ -62,8 +62,7 @@ export function isSaidBy(sent: Text, late: Text): boolean {
   const wanted = wordsOf(late);
   let next = 0;
   return (
-    wanted === '' ||
-    wanted.split(' ').every(word => (next = words.indexOf(word, next) + 1) > 0)
+    wanted === '' || wanted.split(' ').every(word => (next = words.indexOf(word, next) + 1) > 0)
   );
 }
 

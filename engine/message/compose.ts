@@ -4,11 +4,7 @@ import { visibleText } from '../../app/src/services/search/visible-text';
 import { wholeLink } from '../../app/src/utils/whole-link';
 import type { ContactJSON, FileJSON, MessageJSON } from '../model-json';
 import { withUnmarkedLinks } from './marked-links';
-import {
-  PLANNED_SENDING_FIELD,
-  plannedSendingField,
-  type PlannedSending,
-} from './planned-sending';
+import { PLANNED_SENDING_FIELD, plannedSendingField, type PlannedSending } from './planned-sending';
 
 /** A draft as the client hands it over. */
 export type OutgoingDraft = Pick<

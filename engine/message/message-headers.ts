@@ -5,11 +5,7 @@ import { drawableText } from './drawable-text';
 import { decodeWords } from './encoded-words';
 import { HeaderFields } from './header-fields';
 import { messageDate } from './mail-date';
-import {
-  PLANNED_SENDING_FIELD,
-  readPlannedSending,
-  type PlannedSending,
-} from './planned-sending';
+import { PLANNED_SENDING_FIELD, readPlannedSending, type PlannedSending } from './planned-sending';
 
 /** What `readHeaders` looks at; nothing else of the header has to be fetched. */
 export const USED_HEADER_FIELDS = [
@@ -67,7 +63,10 @@ export function readHeaders(header: Buffer, arrival: Arrival): MessageHeaders {
   const hListUnsub = unfoldedAddresses(decodeWords(fields.get('list-unsubscribe')));
   const hListUnsubPost = fields.get('list-unsubscribe-post');
   const hMsgId = ownMessageId(fields.get('message-id')) || madeMessageId(digest, arrival.size);
-  const plannedSending = readPlannedSending(fields.get(PLANNED_SENDING_FIELD.toLowerCase()), hMsgId);
+  const plannedSending = readPlannedSending(
+    fields.get(PLANNED_SENDING_FIELD.toLowerCase()),
+    hMsgId,
+  );
   return {
     hMsgId,
     digest,
