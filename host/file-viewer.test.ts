@@ -5,7 +5,6 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startDisplay, type TestDisplay } from '../testing/display';
 import { startTestHost, type TestHost } from '../testing/test-host';
 import type { ChromiumPage } from './chromium-page';
-import type { DesktopWindow } from './desktop-window';
 import { FileViewer } from './file-viewer';
 
 let display: TestDisplay;

@@ -100,7 +100,7 @@ describe('a new window', () => {
       return soon(() => expect(tested.host.screens[0]!.workArea.height).toBe(height));
     };
     await setWorkArea(800);
-    const { window, page } = await tested.open({ width: 600, height: 400 });
+    const { window } = await tested.open({ width: 600, height: 400 });
     expect(window.state.bounds.y).toBe(200);
     await setWorkArea(900);
   });

@@ -3,7 +3,7 @@ import type { HostState, Rectangle, ScreenArea } from '../app/src/platform/host-
 import { screenOf } from '../app/src/platform/screen-of';
 import type { Chromium } from './chromium';
 import type { ChromiumPage } from './chromium-page';
-import type { HostOptions, HostWindow, HostWindowOptions } from './contract';
+import type { HostOptions, HostWindowOptions } from './contract';
 import { DesktopWindow, type OpeningOptions, type WindowSurroundings } from './desktop-window';
 import { hostChannels } from './messages/channels';
 import { PAGE_ORIGIN } from './page-origin';

@@ -4,7 +4,6 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type {} from '../app/src/global/app-env';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
-import type { TestAccount } from './mail-server/account';
 import { logIn } from './mail-server/log-in';
 import { trialAccounts } from './trial/accounts';
 

@@ -3,7 +3,6 @@ import type { ServerConnection, Urgency } from '../connection/server-connection'
 import { ServerRefusal } from '../connection/server-refusal';
 import { isWrittenSince } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
-import type { MailChange } from '../mail/mail-change';
 import type { MailReader } from '../mail/mail-reader';
 import { mark, markOnce } from '../mail/marks';
 import type { Place } from '../mail/places';

@@ -10,7 +10,6 @@ import {
 import { createRecurrenceException } from '../../app/src/icalendar/series-text';
 import {
   type ContentComponent,
-  parameterValues,
   readComponents,
   writeComponent,
 } from '../../app/src/utils/content-lines';

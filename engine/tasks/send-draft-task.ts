@@ -14,7 +14,6 @@ import { currentDraft, recordSent } from '../sending/record-sent';
 import { dropForward, isForwardedAlready } from '../sending/rule-forwards';
 import { ScheduledDraft } from '../sending/scheduled-draft';
 import { SentByHand } from '../sending/sent-by-hand';
-import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
 import { UnseenDraft } from '../sending/unseen-draft';
 import { NotFromHere, WrittenAnew } from '../sending/verdict';

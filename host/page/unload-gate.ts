@@ -11,7 +11,7 @@ export class UnloadGate {
   private callbacks: readonly PrepareUnload[] = [];
   private isOpen = false;
 
-  constructor(private readonly main: MainProcess) {
+  constructor(main: MainProcess) {
     addEventListener('beforeunload', event => {
       if (!this.isOpen) event.preventDefault();
     });

@@ -1,4 +1,4 @@
-import { type DragEvent, type KeyboardEvent, type MouseEvent } from 'react';
+import { type DragEvent, type KeyboardEvent } from 'react';
 import { localized } from '../intl';
 import { isBrowser } from '../platform/current-platform';
 import { ActionButton } from './attachment-tiles/action-button';

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { PageInProcess, removePagePrograms } from '../../../testing/page-in-process';
 import { Message } from '../flux/models/message';
 import { Thread } from '../flux/models/thread';

@@ -1,4 +1,4 @@
-import { AttachmentStore, MessageUtils, Utils, attachmentAddress, type File } from 'quenby-exports';
+import { AttachmentStore, MessageUtils, attachmentAddress, type File } from 'quenby-exports';
 
 /** Stands where an inline picture belongs that cannot be shown. */
 const TransparentPixel =

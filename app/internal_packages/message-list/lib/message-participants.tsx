@@ -1,4 +1,4 @@
-import { Fragment, type MouseEvent, type MouseEventHandler, type ReactNode } from 'react';
+import { Fragment, type MouseEvent, type MouseEventHandler } from 'react';
 import { useSetting } from 'quenby-component-kit';
 import { localized, type Contact, withColon } from 'quenby-exports';
 import { showContactMenu } from './contact-menu';

@@ -2,7 +2,6 @@ import {
   Actions,
   DatabaseStore,
   FocusedPerspectiveStore,
-  Message,
   Platform,
   TaskFactory,
   Thread,

@@ -25,8 +25,6 @@ vi.mock('quenby-exports', async () => {
     task.willBeQueued();
     hub.queued.push(task);
   };
-  const { tasksForMovingTo, tasksForThreadsByAccountId, tasksForSettingUnread } =
-    await import('../../../src/flux/tasks/task-factory');
   return {
     ...(await import('../../../src/flux/announcement')),
     ...(await import('../../../src/flux/models/label')),
