@@ -50,6 +50,7 @@ const tests = [
   [['openbox'], ['openbox']],
   [['xdotool'], ['xdotool']],
   [['radicale'], ['radicale']],
+  [['nginx'], ['nginx']],
   [['lnkinfo'], ['liblnk-utils']],
 ];
 /** Makes the certificate of its mail server. */
@@ -117,7 +118,7 @@ export async function installMissing(wanted, { hasOtherBrowser = false } = {}) {
   const status = await apt('install', ...options, ...packages);
   if (status !== 0) giveUp(`The packages could not be installed. Please run: sudo ${command}`);
   // The tests start their own. Servers on this machine's network are not what anyone asked for.
-  const services = { 'dovecot-imapd': 'dovecot', radicale: 'radicale' };
+  const services = { 'dovecot-imapd': 'dovecot', radicale: 'radicale', nginx: 'nginx' };
   for (const [name, service] of Object.entries(services)) {
     if (!packages.includes(name)) continue;
     spawnSync(asRoot[0], [...asRoot.slice(1), 'systemctl', 'disable', '--now', service], {
