@@ -72,7 +72,7 @@ it('hands the files of drafts to the hosted service, or keeps them until it is t
   await hosted.attachFromBrowser({ headerMessageId: 'h', source });
   expect(draft.files).toHaveLength(2);
   await vi.waitFor(() => expect(draft.files).toHaveLength(1));
-  expect(page.dialogs).toEqual(['a:b.txt: upload failed: HTTP 413']);
+  expect(page.dialogs).toEqual(['a:b.txt: The mail service takes no files of this size.']);
 
   status = 0;
   await hosted.attachFromBrowser({ headerMessageId: 'h', source });

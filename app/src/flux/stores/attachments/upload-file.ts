@@ -1,3 +1,4 @@
+import { localized } from '../../../intl';
 import {
   askService,
   isRefusedForGood,
@@ -15,6 +16,9 @@ export async function uploadFile(accountId: string, file: File, content: Blob): 
   const headers = { 'Content-Type': 'application/octet-stream' };
   const { ok, status } = await askService(path, { method: 'PUT', headers, body: content });
   if (ok) return;
-  const message = `upload failed: HTTP ${status}`;
+  const message =
+    status === 413
+      ? localized('The mail service takes no files of this size.')
+      : `upload failed: HTTP ${status}`;
   throw isRefusedForGood(status) ? new UploadRefused(message) : new Error(message);
 }
