@@ -6,6 +6,7 @@ import { Quitting } from './quitting';
 const quit = vi.fn();
 const quitAfterMail = vi.fn();
 const messageBox = vi.fn();
+const sendToAllWindows = vi.fn();
 const main = { isLoaded: () => true, sendMessage: vi.fn(), show: vi.fn() };
 const form = { focus: vi.fn() };
 let answer: (mail: DepartingMail) => void;
@@ -27,6 +28,7 @@ const begin = (more = {}) => {
     getVisibleWindowCount: () => windowsInSight,
     focusedWindow: () => undefined,
     quitAfterMail,
+    sendToAllWindows,
   };
   const host = { quit, dialogs: { messageBox }, windows: [form] };
   const quitting = new Quitting({ host, windowManager, ...more } as unknown as Application);

@@ -73,6 +73,8 @@ export class Quitting {
     }
     clearTimeout(this.unanswered);
     this.unanswered = setTimeout(() => host.quit(), LONGEST_ANSWER_MS);
+    // What is being written in other windows would only come to the main window as they close.
+    windowManager.sendToAllWindows('save-drafts', {});
     main.sendMessage('report-departing-mail');
   }
 

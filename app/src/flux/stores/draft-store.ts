@@ -105,6 +105,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     AppEnv.onBeforeUnload(done => this.mayUnload(done));
     // Whoever goes on in another window finds there what they have written here, or sends it from there.
     window.addEventListener('browser-window-blur', () => this.saveAll());
+    ipcBridge.on('save-drafts', () => this.saveAll());
   }
 
   /** When there is no such draft, the session's `draft()` is null. */

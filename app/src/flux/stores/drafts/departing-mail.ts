@@ -1,3 +1,4 @@
+import { appBridge } from '../../../platform/app-bridge';
 import type { DepartingMail } from '../../../platform/application-requests';
 import { Message } from '../../models/message';
 import { SEND_LATER, isHeld, scheduleOf } from '../../models/send-schedule';
@@ -13,6 +14,9 @@ import { TaskQueue } from '../task-queue';
 import * as OpenSessions from './open-sessions';
 
 const INTERVAL_MS = 500;
+const FROM_OTHER_WINDOWS_MS = 200;
+const LONGEST_SAVE_MS = 1000;
+const BETWEEN_LOOKS_MS = 20;
 
 /** Resolves when all mail that the person has sent is out of this computer. */
 export async function allMailHasLeft(): Promise<void> {
@@ -26,11 +30,23 @@ export async function allMailHasLeft(): Promise<void> {
 
 /** What has become of the mail that the person has sent, for somebody who cannot wait long for an answer. */
 export async function departingMail(): Promise<DepartingMail> {
-  if (!OnlineStatusStore.hasRoomOnDisk() && hasUnsavedDrafts()) return 'unsaved';
+  if (await wouldLoseDrafts()) return 'unsaved';
   const accountIds = await departingAccounts();
   if (accountIds.length === 0) return 'none';
   const isHeldUp = accountIds.some(id => !OnlineStatusStore.isAccountOnline(id));
   return isHeldUp ? 'held-up' : 'leaving';
+}
+
+/** All windows have just been asked to save theirs. Where there is room, that is a matter of moments. */
+async function wouldLoseDrafts(): Promise<boolean> {
+  const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
+  if (appBridge.getOpenWindowCount() > 1) await pause(FROM_OTHER_WINDOWS_MS);
+  const end = performance.now() + LONGEST_SAVE_MS;
+  while (hasUnsavedDrafts() && performance.now() < end) {
+    if (!OnlineStatusStore.hasRoomOnDisk()) return true;
+    await pause(BETWEEN_LOOKS_MS);
+  }
+  return false;
 }
 
 /** What was typed a moment ago below a conversation is not on its way to an engine yet. */
