@@ -50,6 +50,10 @@ const toggled = (type: string, iconClass: string): ToggleButton => ({
 /** React knows no `font` element, which is what other mail programs expect. */
 const font = (props: object, children: ReactNode) => createElement('font', props, children);
 
+/** Most colours are chosen for a white page. In a dark window they are as light as it takes to read them. */
+const shownColor = (color: string) =>
+  color && `light-dark(${color}, oklch(from ${color} max(l, 0.75) c h))`;
+
 /** How each format is read, drawn and written, and which button switches it. */
 export const MARK_CONFIG: Readonly<Record<string, MarkConfig>> = {
   bold: {
@@ -94,9 +98,10 @@ export const MARK_CONFIG: Readonly<Record<string, MarkConfig>> = {
   color: {
     type: 'color',
     tagNames: [],
-    render: ({ mark, children }) => (
-      <span style={{ color: stringData(mark.data, 'value') }}>{children}</span>
-    ),
+    render: ({ mark, children, targetIsHTML }) => {
+      const color = stringData(mark.data, 'value');
+      return <span style={{ color: targetIsHTML ? color : shownColor(color) }}>{children}</span>;
+    },
   },
   size: {
     type: 'size',

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type * as EditorPage from '../../../../testing/pages/editor';
 import { openThemedPage, type ThemedPage } from '../../../../testing/style-page';
@@ -95,6 +95,44 @@ it('colours and resizes text, and takes both back with the default', async () =>
   await page.locator('.dropdown [title="#000000"]').click();
   expect(await html()).toBe('<div>ab</div>');
 });
+
+it('shows what was written for a white page in a dark window, and leaves it its colours', async () => {
+  const texts = [
+    '<div><span style="color:#1f497d">Paragraph</span></div>',
+    '<table><tr><td style="color: #333">Cell</td><td bgcolor="navy"><font color="white">Head</font></td></tr></table>',
+    '<table><tr><td style="color: red">a</td><td><a href="u">Address</a></td></tr></table>',
+    '<table bgcolor="white"><tr><td style="color: #333">Page</td><td><a href="u">Link</a></td></tr></table>',
+  ];
+  await themed.useTheme('ui-dark');
+  await open(texts.join(''));
+  for (const text of ['Paragraph', 'Cell', 'Head', 'Address', 'Page', 'Link']) {
+    expect(await contrastOf(page.getByText(text, { exact: true })), text).toBeGreaterThan(4.5);
+  }
+  expect((await html()).match(/#1f497d|#333|"white"/g)).toHaveLength(4);
+  await themed.useTheme('ui-light');
+});
+
+/** Between its lightest and its darkest point, as drawn. */
+async function contrastOf(text: Locator): Promise<number> {
+  const picture = (await text.screenshot()).toString('base64');
+  return page.evaluate(async data => {
+    const image = new Image();
+    image.src = `data:image/png;base64,${data}`;
+    await image.decode();
+    const pen = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+    pen.drawImage(image, 0, 0);
+    const points = pen.getImageData(0, 0, image.width, image.height).data;
+    const linear = (value: number) => (value / 255) ** 2.2;
+    let [darkest, lightest] = [1, 0];
+    for (let at = 0; at < points.length; at += 4) {
+      const [red, green, blue] = [...points.subarray(at, at + 3)].map(linear);
+      const light = 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!;
+      darkest = Math.min(darkest, light);
+      lightest = Math.max(lightest, light);
+    }
+    return (lightest + 0.05) / (darkest + 0.05);
+  }, picture);
+}
 
 it('inserts the emoji that the pointer is on', async () => {
   await open('a');
