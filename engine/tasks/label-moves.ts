@@ -68,8 +68,8 @@ export function undoOfExchange(
 }
 
 /**
- * The server's half, also for what was noted while no folder was known. `brought` takes in the ids of those that have got
- * the label.
+ * The server's half, also for what was noted while no folder was known. `brought` takes in the ids of those that
+ * have got the label.
  */
 export async function exchangeLabels(
   notes: readonly MessageNote[],
