@@ -315,6 +315,23 @@ it('saves and sends what is written in a copy of sent mail', async () => {
   expect(subjects.map(found => found?.[1])).toEqual(['Lunch', 'Dinner', 'Supper']);
 }, 90_000);
 
+it('sends at once what was copied from the mail that another device has sent long ago', async () => {
+  const headers = ['From: ann@example.org', 'To: ben@example.org'];
+  bed.server.deliver('ann@example.org', letter('Lunch', { headers }), 'Sent');
+  const engine = await bed.start();
+  await engine.waitForObject('Message');
+  await bed.otherProgram(async program => {
+    await program.mailboxOpen('Sent');
+    await program.messageCopy('1', 'Drafts');
+  });
+  engine.send({ type: 'wake-workers' });
+  const { id } = await engine.waitForObject<MessageJSON>('Message', ({ draft }) => !!draft);
+  engine.send({ type: 'need-bodies', ids: [id] });
+  const draft = await engine.waitForObject('Message', row => row.id === id && !!row['body']);
+  expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+  expect(bed.server.received).toHaveLength(1);
+}, 60_000);
+
 it('removes no other draft when the server has numbered them anew since the last upload', async () => {
   const [{ email }] = bed.server.accounts;
   const write = (subject: string, hour: number) =>

@@ -36,10 +36,24 @@ export function recogniseCopy(
   // what has left already it could be neither saved nor sent.
   if (sentMail.isSent(hMsgId)) return apartFrom(engine, hMsgId, digest);
   const draft = draftNamed(store, hMsgId);
+  if (!draft && isCopyOfOldMail(engine, hMsgId, digest)) return apartFrom(engine, hMsgId, digest);
   if (!draft) return { is: 'unknown' };
   const isOlder = places.of(draft.id).some(place => place.folderId === folderId && place.uid > uid);
   if (drafts.get(hMsgId) || isOlder) return apartFrom(engine, hMsgId, digest);
   return { is: 'changed', messageId: draft.id };
+}
+
+/**
+ * Somebody has copied it there to send it once more. Of what has just left on another device, the draft itself may
+ * still lie there.
+ */
+function isCopyOfOldMail({ places, store }: Engine, hMsgId: string, digest: string): boolean {
+  const yesterday = Date.now() / 1000 - 86_400;
+  // Out of the trash a draft comes back.
+  return store
+    .messagesNamed(hMsgId)
+    .filter(({ date, folder }) => date < yesterday && folder.role !== 'trash')
+    .some(({ id }) => places.digestOf(id) === digest);
 }
 
 /** Some programs keep the date of a draft that they change: only its number tells then. */
