@@ -118,8 +118,8 @@ it('keeps an answer on the server while it is written, and sends it once', async
   await open('Lunch');
   const page = main;
   await page.keyboard.press('r');
-  // The composer is not there yet, and each of these letters is also a shortcut.
-  await page.keyboard.type('Gladly, at noon.');
+  // The composer is not there yet, and each of these letters is also a shortcut. Tab leads to "Send".
+  await page.keyboard.type('Gladly,\t at noon.');
   await expect
     .poll(draftsOnServer, withinUpload)
     .toEqual([expect.stringMatching(/^Re: Lunch: Gladly, at noon\.[^]*wrote:\n> About Lunch/)]);

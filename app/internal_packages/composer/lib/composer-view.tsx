@@ -286,6 +286,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
           element: this.editorWrap.current!,
           editor: this.liveEditor,
           focus: () => this.editor.current!.focus(),
+          goOn: () => this.editor.current!.goOn(),
         });
         if (typed.isToBeSent) this.sendButton.current?.primarySend();
       };

@@ -8,6 +8,8 @@ interface ComposerBody {
   /** Null for plain text, which is a field like the others. */
   readonly editor: Parameters<Session['setMountedEditor']>[0];
   focus(): void;
+  /** With the caret where it was. */
+  goOn(): void;
 }
 
 /** Between the recipients and the subject: the sender and the signature. */
@@ -18,8 +20,15 @@ export function typeAgain({ parts }: TypedAhead.TypedText, body: ComposerBody): 
   const keys = parts.flatMap<(typeof parts)[number]>(part =>
     typeof part === 'string' ? part.split(/([\t\n])/).filter(Boolean) : part,
   );
+  let hasLeftBody = false;
   for (const key of keys) {
-    if (key !== '\t') goToField(body);
+    const isInField = isTextField(document.activeElement!);
+    if (isInField) hasLeftBody = body.element.contains(document.activeElement);
+    // Behind the text, Tab leads to "Send". Whoever types on then means the text.
+    if (key !== '\t' && !isInField) {
+      if (hasLeftBody) body.goOn();
+      else goToField(body);
+    }
     if (typeof key === 'string') type(key, body);
     else flushSync(() => paste(key));
   }

@@ -254,6 +254,8 @@ function goOn(editor: LiveEditor, endOfReply: () => Point) {
     selection.addRange(ReactEditor.toDOMRange(editor, range));
   }
   element.focus();
+  // Right after a change it would not hear of this, and leave the page's caret where that was.
+  IS_FOCUSED.set(editor, true);
 }
 
 const focusStart = (editor: LiveEditor) => focusPoint(editor, editor.start([]));
