@@ -143,14 +143,15 @@ export function ComposerEditor(props: ComposerEditorProps) {
       {isReady && <ComposerEditorToolbar editor={editor} plugins={plugins} value={editor.value} />}
       <div
         className="RichEditor-content"
-        // What floats above the text is only for whoever writes in it.
-        onFocus={() => {
+        // What floats above the text is only for whoever writes in it. And right after a change, the editor itself
+        // would not hear that the focus comes, and leave the caret behind, or that it goes, and take it back.
+        onFocus={({ target }) => {
+          if (target.matches('[data-slate-editor]')) IS_FOCUSED.set(editor, true);
           // Drawn without one, the editor would take away the caret that Tab has brought.
           if (!editor.selection) syncSelection(editor);
           redraw();
         }}
         onBlur={({ currentTarget, relatedTarget }) => {
-          // Right after a key it does not hear of this, and would take the keyboard back with the next drawing.
           const isLeft = !currentTarget.contains(relatedTarget ?? document.activeElement);
           if (isLeft) IS_FOCUSED.delete(editor);
           redraw();
@@ -254,8 +255,6 @@ function goOn(editor: LiveEditor, endOfReply: () => Point) {
     selection.addRange(ReactEditor.toDOMRange(editor, range));
   }
   element.focus();
-  // Right after a change it would not hear of this, and leave the page's caret where that was.
-  IS_FOCUSED.set(editor, true);
 }
 
 const focusStart = (editor: LiveEditor) => focusPoint(editor, editor.start([]));
