@@ -91,7 +91,7 @@ export function refusesCredentials(error: unknown): boolean {
   if (!authenticationFailed) return false;
   if (['UNAVAILABLE', 'INUSE', 'LIMIT', 'SERVERBUG'].includes(serverResponseCode ?? ''))
     return false;
-  return !/too many|try again|temporar|unavailable|timed? ?out|internal error|limit/i.test(
+  return !/too many|try again|temporar|unavailable|timed? ?out|internal error|generic failure|limit/i.test(
     serverWords(error),
   );
 }
