@@ -16,6 +16,8 @@ export interface Account {
   readonly davUrl: string;
   /** Its password opens nothing but mail: no calendar server is to be asked with it. */
   readonly isMailOnly: boolean;
+  /** Its mail server has refused this very password when it was tried last. */
+  readonly wasRefused: boolean;
 }
 
 export interface ServerLogin extends ServerTrust {
@@ -52,6 +54,7 @@ export function readAccountLine(line: string): Account {
     containerFolder: optionalText(settings['container_folder']),
     davUrl: addressOf(settings['dav_url']),
     isMailOnly: settings['mail_only'] === true,
+    wasRefused: json['wasRefused'] === true,
   };
 }
 

@@ -4,6 +4,8 @@ import type { ClientOutput } from './line-protocol';
 export interface Obstacles {
   /** The mail server cannot be reached. */
   readonly connectionError: boolean;
+  /** The mail server has not let this engine in yet. */
+  readonly isLoginAwaited: boolean;
   /** The hosted service is there, and the mail server behind it refuses the mailbox's password. */
   readonly isLoginRefused: boolean;
   /** The mail server shows a certificate that nobody vouches for, or one that has expired. */
@@ -20,6 +22,7 @@ export interface Obstacles {
 export class ProcessState {
   private now: Obstacles = {
     connectionError: false,
+    isLoginAwaited: true,
     isLoginRefused: false,
     isCertificateRefused: false,
     diskError: false,

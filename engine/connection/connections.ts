@@ -45,7 +45,7 @@ export class Connections {
   constructor(private readonly options: ConnectionsOptions) {
     const { account, log, verbose, inboxPath, onInboxChange, onInboxOpen } = options;
     const { onServerUp, onRefusedLogin } = options;
-    const judge = new LoginJudge();
+    const judge = new LoginJudge(account.wasRefused);
     const onChange = (path: string) => {
       if (path === inboxPath()) onInboxChange();
     };
@@ -114,7 +114,11 @@ export class Connections {
     clearInterval(this.tellTimer);
     this.tellTimer = undefined;
     this.refusals = NO_REFUSALS;
-    this.options.processState.note({ connectionError: false, ...NO_REFUSALS });
+    this.options.processState.note({
+      connectionError: false,
+      isLoginAwaited: false,
+      ...NO_REFUSALS,
+    });
   }
 
   private noteDown(error?: unknown): void {

@@ -3,14 +3,20 @@ import { refusesCredentials } from '../error-keys';
 const BETWEEN_TWO_REFUSALS = 10_000;
 
 /**
- * Tells a wrong password from a server that has a bad moment. The client stops an account whose
- * login is refused until the person acts, so one refusal is not enough: the server has to say it
- * again on a new connection, 10 seconds later.
+ * Tells a wrong password from a server that has a bad moment. The client tells the person of a refused login, and
+ * leaves the server alone for a while, so one refusal is not enough: the server has to say it again on a new
+ * connection, 10 seconds later.
  */
 export class LoginJudge {
-  private firstRefusal: number | null = null;
+  private firstRefusal: number | null;
 
-  constructor(private readonly now: () => number = Date.now) {}
+  /** @param wasRefused the same password, before this engine has begun: then once more is enough */
+  constructor(
+    wasRefused = false,
+    private readonly now: () => number = Date.now,
+  ) {
+    this.firstRefusal = wasRefused ? -Infinity : null;
+  }
 
   succeeded(): void {
     this.firstRefusal = null;

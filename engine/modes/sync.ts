@@ -214,9 +214,10 @@ class SyncRun {
       this.searchRows.start();
       this.input.listen(line => this.receive(line), end);
       this.reader.start();
-      // In a new account its first mail goes before.
-      const inbox = this.engine.folders.withRole('inbox');
-      if (inbox && this.engine.folders.state(inbox.id)) this.dav.start();
+      // In a new account its first mail goes before, and a password that is refused counts at each server.
+      const { account, folders } = this.engine;
+      const inbox = folders.withRole('inbox');
+      if (inbox && folders.state(inbox.id) && !account.wasRefused) this.dav.start();
       stopRequest.listen(() => void this.end().finally(() => stopRequest.obey()));
     });
   }

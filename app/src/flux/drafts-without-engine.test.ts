@@ -12,7 +12,10 @@ let bed: DraftBed;
 
 /** A main window whose only account has been refused, also in an earlier run of the program. */
 beforeAll(async () => {
-  const accounts = [{ ...ann, provider: 'imap', settings: {}, syncState: 'invalid' }];
+  const inAnHour = Date.now() + 3_600_000;
+  const rest = { refusals: 2, until: inAnHour, untilAskedFor: inAnHour };
+  const refused = { syncState: 'invalid', syncError: { rest } };
+  const accounts = [{ ...ann, provider: 'imap', settings: {}, ...refused }];
   bed = await DraftBed.open({ settings: { accounts, accountsVersion: 1 } });
   bed.isEngineAwake = false;
   const { DraftFactory, SyncbackDraftTask } = bed.modules;

@@ -50,10 +50,19 @@ afterAll(removePagePrograms);
 /** The process ids of all engines so far. */
 const engines = () => page.toldToEngines().flatMap(line => line?.pid ?? []);
 const enginesStarted = (count: number) => eventually(() => expect(engines()).toHaveLength(count));
+/** With which the engine was started that began last. */
+const accountOfLast = () => {
+  const lines = page.toldToEngines();
+  return lines[lines.findLastIndex(line => line?.pid) + 1];
+};
 /** What engines were told after their account and identity lines. */
 const messages = () => page.toldToEngines().filter(line => line?.type);
 const told = (count: number) => eventually(() => expect(messages()).toHaveLength(count));
 const stateOf = (id: string) => AccountStore.accountForId(id)!.syncState;
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+/** What an engine does whose server takes neither name nor password. */
+const REFUSED = { print: '{"error":"ErrorAuthentication","error_service":"imap"}', end: 1 };
 /** Makes the account's engine do something. */
 const order = (what: object, id = 'ann') => bridge.sendMessageToAccount(id, what as never);
 
@@ -146,7 +155,7 @@ describe('an engine', () => {
   it('stays away when its login was refused, until the person acts', async () => {
     await open();
     await enginesStarted(1);
-    order({ print: '{"error":"ErrorAuthentication","error_service":"imap"}', end: 1 });
+    order(REFUSED);
     await eventually(() => expect(stateOf('ann')).toBe('invalid'));
     expect(bridge.clients().size).toBe(0);
     bridge.ensureClients();
@@ -161,10 +170,76 @@ describe('an engine', () => {
     await enginesStarted(2);
   });
 
+  it('tries a refused password again more and more seldom, until it is let in', async () => {
+    await open();
+    await enginesStarted(1);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
+    // Each pause may be half as long again, so that several computers do not come back together.
+    for (const [index, pause] of [10 * MINUTE, HOUR, 24 * HOUR].entries()) {
+      order(REFUSED);
+      await eventually(() => expect(bridge.clients().size).toBe(0));
+      await eventually(() => expect(stateOf('ann')).toBe('invalid'));
+      await vi.advanceTimersByTimeAsync(pause - MINUTE);
+      expect(engines()).toHaveLength(index + 1);
+      await vi.advanceTimersByTimeAsync(pause / 2 + 2 * MINUTE);
+      await enginesStarted(index + 2);
+      expect(stateOf('ann')).toBe('invalid');
+      await eventually(() => expect(accountOfLast()).toMatchObject({ wasRefused: true }));
+    }
+    const tell = (state: object) => {
+      const modelJSONs = [{ accountId: 'ann', ...state }];
+      const delta = { type: 'persist', modelClass: 'ProcessState', modelJSONs };
+      order({ print: `${JSON.stringify(delta)}\n` });
+    };
+    const { OnlineStatusStore } = await import('./stores/online-status-store');
+    tell({ isLoginAwaited: true, diskError: true });
+    await eventually(() => expect(OnlineStatusStore.hasRoomOnDisk()).toBe(false));
+    expect(stateOf('ann')).toBe('invalid');
+    tell({ isLoginAwaited: false });
+    await eventually(() => expect(stateOf('ann')).toBe('ok'));
+  });
+
+  it.each([
+    ['was refused by an earlier version', undefined, 1],
+    ['was refused long ago', { refusals: 3, until: 20 * HOUR, untilAskedFor: -MINUTE }, 1],
+    ['was refused just now', { refusals: 3, until: 24 * HOUR, untilAskedFor: HOUR }, 0],
+    ['has a clock that was wrong', { refusals: 3, until: 99 * HOUR, untilAskedFor: 99 * HOUR }, 1],
+  ])('that %s may be tried when the program starts', async (_when, rest, count) => {
+    const now = Date.now();
+    const times = rest && {
+      ...{ ...rest, until: now + rest.until, untilAskedFor: now + rest.untilAskedFor },
+    };
+    await open('default', [ben, { ...ann, syncState: 'invalid', syncError: { rest: times } }]);
+    await enginesStarted(1 + count);
+    await new Promise(resolve => setTimeout(resolve, 300));
+    expect(engines()).toHaveLength(1 + count);
+    expect(stateOf('ann')).toBe('invalid');
+  });
+
+  it('starts at once with a new password, also when the old one is refused meanwhile', async () => {
+    await open();
+    await enginesStarted(1);
+    order(REFUSED);
+    await eventually(() => expect(stateOf('ann')).toBe('invalid'));
+    expect(await bridge.forceRelaunchClient(AccountStore.accounts()[0]!)).toBe(true);
+    await enginesStarted(2);
+    await eventually(() => expect(accountOfLast()).toMatchObject({ wasRefused: true }));
+    const { Account } = await import('./models/account');
+    const settings = { imap_password: 'hunter3' };
+    const added = AccountStore.addAccount(
+      new Account({ ...ann, provider: 'imap', settings, authedAt: new Date() }),
+    );
+    order(REFUSED);
+    await added;
+    await enginesStarted(3);
+    await eventually(() => expect(accountOfLast()).toMatchObject({ settings, wasRefused: false }));
+    expect(stateOf('ann')).toBe('ok');
+  });
+
   it('starts again by itself when only the keyring had kept its password back', async () => {
     await open('default', [ben]);
     await enginesStarted(1);
-    order({ print: '{"error":"ErrorAuthentication","error_service":"imap"}', end: 1 }, 'ben');
+    order(REFUSED, 'ben');
     await eventually(() => expect(stateOf('ben')).toBe('invalid'));
     bridge.ensureClients();
     await new Promise(resolve => setTimeout(resolve, 300));

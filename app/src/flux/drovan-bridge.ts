@@ -249,7 +249,7 @@ export class DrovanBridge {
     const [first] = modelJSONs;
     switch (modelClass) {
       case 'ProcessState':
-        if (first) OnlineStatusStore.onSyncProcessStateReceived(first as unknown as ProcessState);
+        if (first) this.noteState(first as unknown as ProcessState);
         return;
       case 'ProcessAccountSecretsUpdated':
         if (first) void KeyManager.extractAndStoreAccountSecrets(new Account(first));
@@ -262,6 +262,11 @@ export class DrovanBridge {
           for (const { id } of modelJSONs) this.engines.noteAnswer(String(id));
         this.tellWindows(modelClass === 'Contact' ? withoutCards(delta) : name, delta);
     }
+  }
+
+  private noteState(state: ProcessState): void {
+    if (state.isLoginAwaited === false) this.engines.noteLetIn(state.accountId);
+    OnlineStatusStore.onSyncProcessStateReceived(state);
   }
 
   /** In place of the engine: whoever has saved it waits for the end of the task. */

@@ -106,14 +106,37 @@ it('archives a conversation, and brings it back when the person wants that', asy
   expect((await onServer('INBOX')).sort()).toEqual(['Dinner', 'Lunch']);
 });
 
-it('gives up on a login that the server refuses', async () => {
+it('rests after a login that the server refuses, and goes on when it is let in again', async () => {
   const { AccountStore } = await import('./stores/account-store');
+  const { password } = server.accounts[0];
   await server.changePassword('ann@example.org', 'another');
   server.imap.network.cut();
   const state = () => AccountStore.accounts()[0]!.syncState;
   await vi.waitFor(() => expect(state()).toBe('invalid'), { timeout: 60_000, interval: 200 });
   expect(bridge.clients().size).toBe(0);
-}, 70_000);
+
+  const states: string[] = [];
+  const stop = AccountStore.listen(() => states.push(state()));
+  /** As if the program had been left alone for as long as the server is. */
+  const rest = async () => {
+    const { syncError } = AccountStore.accounts()[0]!;
+    const over = { ...syncError!.rest!, until: 0, untilAskedFor: 0 };
+    const { Actions } = await import('./actions');
+    Actions.updateAccount(AccountStore.accounts()[0]!.id, { syncError: { rest: over } });
+    await vi.waitFor(() => expect(bridge.clients().size).toBe(1), soon);
+  };
+  await rest();
+  await vi.waitFor(() => expect(bridge.clients().size).toBe(0), soon);
+  expect(AccountStore.accounts()[0]!.syncError).toMatchObject({ rest: { refusals: 2 } });
+  expect(new Set(states)).toEqual(new Set(['invalid']));
+  stop();
+
+  await server.changePassword('ann@example.org', password);
+  await rest();
+  await vi.waitFor(() => expect(state()).toBe('ok'), soon);
+  server.deliver('ann@example.org', letter('Supper'));
+  await vi.waitFor(() => expect(subjects()).toContain('Supper'), soon);
+}, 120_000);
 
 it('has written no password and no token down by then', async () => {
   const { imap_password } = engineAccount(server).settings;

@@ -6,6 +6,7 @@ import { throttled } from '../../utils/throttle';
 import { Actions } from '../actions';
 import { Account, type AccountSettings } from '../models/account';
 import type { ClientMessage } from '../models/engine-protocol';
+import { restAfterRefusal, restLeft, type LoginRest } from '../models/login-rest';
 import { AccountStore } from '../stores/account-store';
 import { IdentityStore } from '../stores/identity-store';
 import { CrashTracker, relaunchDelayMs } from './crash-tracker';
@@ -21,14 +22,18 @@ interface EngineRecord {
   readonly aliases: readonly string[];
   /** When the person has signed in last. */
   readonly authedAt?: number;
+  /** The mail server has refused this very password when it was tried last. */
+  readonly wasRefused?: boolean;
 }
 
 const ENSURE_INTERVAL_MS = 100;
+/** Timers stand still while the computer sleeps. */
+const LONGEST_TIMER_MS = 10 * 60 * 1000;
 export const FORCE_RELAUNCH_MIN_INTERVAL_MS = 30 * 1000;
 
 const REPEAT_NEWS: ClientMessage = { type: 'repeat-news' };
 
-/** The engine's words for a login that was refused. Trying again would only lock the person out. */
+/** The engine's words for a login that was refused. Trying again at once would only lock the person out. */
 const REFUSED_LOGIN = [
   'Response Code: 401',
   'Response Code: 403',
@@ -47,6 +52,11 @@ export class SyncEngines {
   /** Whose engine rests after a crash. Timers and no time of day, since the clock may be set back. */
   private readonly pauses = new Map<string, ReturnType<typeof setTimeout>>();
   private readonly lastForced = new Map<string, number>();
+  /** Accounts whose refused password is being tried again, also while their engine only starts anew. */
+  private readonly onTrial = new Set<string>();
+  /** Accounts that were refused since the program has started. */
+  private readonly refusedSinceStart = new Set<string>();
+  private retryTimer: ReturnType<typeof setTimeout> | undefined;
   /** What no engine has got yet, by account: the next one gets it. */
   private readonly unsent = new Map<string, readonly ClientMessage[]>();
   private readonly unanswered = new UnansweredTasks();
@@ -106,6 +116,14 @@ export class SyncEngines {
   noteAnswer(taskId: string): void {
     this.unanswered.noteAnswer(taskId);
     this.draftsOnDisk.noteAnswer(taskId);
+  }
+
+  /** The mail server has taken the account's password. */
+  noteLetIn(accountId: string): void {
+    this.onTrial.delete(accountId);
+    if (AccountStore.accountForId(accountId)?.syncState === Account.SYNC_STATE_AUTH_FAILED) {
+      Actions.updateAccount(accountId, { syncState: Account.SYNC_STATE_OK, syncError: null });
+    }
   }
 
   /** Whether there are drafts that would be lost with this window. */
@@ -170,18 +188,33 @@ export class SyncEngines {
   private async ensureNow(): Promise<void> {
     const keys = await KeyManager._getKeyHash();
     await Promise.all(AccountStore.accounts().map(({ id }) => this.draftsOnDisk.recall(id)));
+    const rests: number[] = [];
     for (const account of AccountStore.accounts()) {
       if (account.syncState === Account.SYNC_STATE_AUTH_FAILED) {
-        const hasNewHope = account.syncError?.hadNoPassword && (await hasPassword(account, keys));
-        if (!hasNewHope) continue;
+        if (account.syncError?.hadNoPassword && !(await hasPassword(account, keys))) continue;
+        const rest = this.restOf(account);
+        if (rest > 0) {
+          rests.push(rest);
+          continue;
+        }
       }
       if (this.clients.has(account.id) || this.pauses.has(account.id)) continue;
       void this.launch(account, keys);
+    }
+    clearTimeout(this.retryTimer);
+    if (rests.length > 0) {
+      this.retryTimer = setTimeout(this.ensure, Math.min(...rests, LONGEST_TIMER_MS));
     }
     for (const [accountId, client] of this.clients) {
       const account = AccountStore.accountForId(accountId);
       if (!account || (client.hasStarted && !isUpToDate(client, account))) client.kill();
     }
+  }
+
+  /** How long its refused password is not to be tried again. */
+  private restOf({ id, syncError }: Account): number {
+    if (!syncError?.rest || this.onTrial.has(id)) return 0;
+    return restLeft(syncError.rest, !this.refusedSinceStart.has(id));
   }
 
   private ensureAfter(pause: number, accountId: string): void {
@@ -210,12 +243,16 @@ export class SyncEngines {
       return;
     }
 
-    client.account = record;
+    // Until its server lets it in, the person still has to know of the refusal.
+    const wasRefused = isRefused(account);
+    if (wasRefused) this.onTrial.add(account.id);
+    const served: EngineRecord = { ...record, wasRefused };
+    client.account = served;
     client.identity = IdentityStore.identity();
     client.on('deltas', (lines, first) => this.onLines(lines, first, client));
     client.on('close', end => this.closed(client, record, end));
     client.sync();
-    if (account.syncState !== Account.SYNC_STATE_OK) {
+    if (account.syncState !== Account.SYNC_STATE_OK && !wasRefused) {
       Actions.updateAccount(account.id, { syncState: Account.SYNC_STATE_OK, syncError: null });
     }
   }
@@ -232,9 +269,19 @@ export class SyncEngines {
     }
     console.log('Sync worker exited.', end);
     this.onCrash();
+    const account = AccountStore.accountForId(id);
+    if (account && !isUpToDate(client, account)) {
+      // The person has signed in anew meanwhile: what was refused is no longer the password.
+      this.ensure();
+      return;
+    }
     this.crashes.recordCrash(record);
     if (REFUSED_LOGIN.some(sign => end.error?.message.includes(sign))) {
-      const syncError = canSignIn(record) ? end : { ...end, hadNoPassword: true };
+      this.onTrial.delete(id);
+      this.refusedSinceStart.add(id);
+      const syncError = canSignIn(record)
+        ? { ...end, rest: restAfterRefusal(account && formerRest(account)) }
+        : { ...end, hadNoPassword: true };
       Actions.updateAccount(id, { syncState: Account.SYNC_STATE_AUTH_FAILED, syncError });
       return;
     }
@@ -272,6 +319,16 @@ function createProcess(): DrovanProcess {
   const verbose = verboseUntil > Date.now();
   if (verbose) console.log(`Verbose drovan logging is enabled until ${new Date(verboseUntil)}`);
   return new DrovanProcess({ verbose });
+}
+
+/** Whether the server has refused the password that the account still has. */
+function isRefused({ syncState, syncError }: Account): boolean {
+  return syncState === Account.SYNC_STATE_AUTH_FAILED && !syncError?.hadNoPassword;
+}
+
+/** An account that was signed in anew still has its old error, which no longer counts. */
+function formerRest(account: Account): LoginRest | undefined {
+  return isRefused(account) ? account.syncError?.rest : undefined;
 }
 
 function isUpToDate(client: DrovanProcess, account: Account): boolean {

@@ -4,6 +4,7 @@ import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import type { Category } from './category';
 import { Contact } from './contact';
+import type { LoginRest } from './login-rest';
 import { ModelWithMetadata } from './model-with-metadata';
 import type { ModelJSON } from './utils/model-json';
 
@@ -42,6 +43,8 @@ export interface SyncError {
   readonly signal?: string | null;
   /** It could not sign in because it had nothing to sign in with. */
   readonly hadNoPassword?: boolean;
+  /** When the same password is tried again. */
+  readonly rest?: LoginRest;
 }
 
 const attributes = {

@@ -11,6 +11,8 @@ const WAKE_UP_INTERVAL_MS = 3000;
 export interface ProcessState {
   readonly accountId: string;
   readonly connectionError?: unknown;
+  /** The mail server has not let the engine in since it began. */
+  readonly isLoginAwaited?: boolean;
   /** It can store nothing: the disk is full, or does not answer. */
   readonly diskError?: boolean;
   /** The mail server refuses drafts and copies of sent mail for want of room. */
