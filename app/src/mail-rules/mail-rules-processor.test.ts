@@ -292,13 +292,14 @@ it('has later rules act on what the mail server has thrown away, and on nothing 
   ];
   const folder = new bed.Folder({ id: 'ann-trash', path: 'trash', role: 'trash' });
   const since = Date.now() + 1000;
-  const arrived = (id: string, subject: string, milliseconds = 0) =>
-    message(id, { subject, folder, date: new Date(since + milliseconds) });
+  const arrived = (id: string, subject: string, milliseconds = 0, more = {}) =>
+    message(id, { subject, folder, date: new Date(since + milliseconds), ...more });
   const news = [
     arrived('thrown1', 'A bill of the shop'),
     arrived('thrown2', 'News of the shop'),
     arrived('thrown3', 'A bill of somebody else'),
     arrived('thrown4', 'A bill of the shop from before the rule', -60_000),
+    arrived('thrown5', 'A bill of the shop that somebody has read', 0, { unread: false }),
   ];
   expect(await process(rules, news)).toEqual([
     'forward thrown1 to boss@example.com',

@@ -153,7 +153,7 @@ class RulesProcessor {
       // What is wrong with the rule shows when its turn comes.
       const matching = await this.matching(rule, inTrash).catch(() => []);
       for (const message of matching) {
-        if (message.date?.getTime() >= since) thrownAway.add(message);
+        if (message.date?.getTime() >= since && !isReadByPerson(message)) thrownAway.add(message);
       }
     }
     return news.filter(message => !isInTrash(message) || thrownAway.has(message));
@@ -236,6 +236,14 @@ function dueHere(rule: MailRule, forReprocessing: boolean): (message: Message) =
   if (forReprocessing) return () => !forwards;
   const since = serverRuleSince(rule.accountId, rule.id);
   return message => message.date?.getTime() < since && (!forwards || tellsOfForward(message));
+}
+
+/** Another computer may have sorted it, and the person has thrown it away since. */
+function isReadByPerson({ accountId, unread }: Message): boolean {
+  const rules = hub().MailRulesStore.rulesForAccountId(accountId);
+  const marksAsRead = ({ disabled, actions }: MailRule) =>
+    !disabled && actions.some(({ templateKey }) => templateKey === 'markAsRead');
+  return unread === false && !rules.some(marksAsRead);
 }
 
 function accountsOf(messages: readonly Message[]): string[] {
