@@ -27,7 +27,7 @@ await buildAll();
 await import('./typescript.mjs');
 if (values.browser) {
   const { openBrowserTrial } = await import('../testing/trial/browser-trial.ts');
-  await openBrowserTrial({ program: dist, messages });
+  await openBrowserTrial({ program: dist, messages, isGmail: values.gmail });
 } else {
   const { openTrial } = await import('../testing/trial/trial.ts');
   await openTrial({ program: dist, messages, isGmail: values.gmail });

@@ -1,12 +1,11 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { startMailServer } from '../mail-server';
-import { fillMailbox } from '../mailbox/mailbox';
 import { findServicePort, ServiceProgram } from '../service-program';
 import { trialAccounts } from './accounts';
 import type { TrialOptions } from './trial';
 import { prepareTrialDesktop, type Closers } from './trial-client';
+import { startTrialMail } from './trial-mail';
 
 /**
  * Runs the hosted service on a private mail server, with a person and two filled mailboxes. Prints one
@@ -14,13 +13,13 @@ import { prepareTrialDesktop, type Closers } from './trial-client';
  * account yet and can sign in there. Resolves when this process was asked to end, and nothing is
  * left of it all.
  */
-export async function openBrowserTrial({ program, messages }: TrialOptions): Promise<void> {
+export async function openBrowserTrial({ program, ...mail }: TrialOptions): Promise<void> {
   const stopped = new Promise(resolve => {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, resolve);
   });
   const closers: Closers = [];
   try {
-    const server = await startMailServer({ accounts: trialAccounts });
+    const server = await startTrialMail(mail);
     closers.push(server.stop);
     const dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
     closers.push(() => rm(dataFolder, { recursive: true, force: true, maxRetries: 5 }));
@@ -34,12 +33,7 @@ export async function openBrowserTrial({ program, messages }: TrialOptions): Pro
 
     const [person] = trialAccounts;
     await service.addPerson(person, 'Nora Lind');
-    for (const [seed, account] of trialAccounts.entries()) {
-      const count = seed === 0 ? messages : 400;
-      const { email, life } = account;
-      fillMailbox(server.mailbox(email), { email, life, messages: count, seed });
-      await service.addMailbox(server, account, person.email);
-    }
+    for (const account of trialAccounts) await service.addMailbox(server, account, person.email);
     await service.start();
     closers.push(() => service.stop());
 

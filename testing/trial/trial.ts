@@ -1,18 +1,13 @@
 import { once } from 'node:events';
 import { DavServer } from '../dav-server';
-import { startMailServer } from '../mail-server';
-import { fillGmail, fillMailbox } from '../mailbox/mailbox';
 import { setUpAccounts, trialAccounts } from './accounts';
 import { fillCalendars } from './calendars';
 import { prepareTrialDesktop, type Closers } from './trial-client';
+import { startTrialMail, type TrialMail } from './trial-mail';
 
-export interface TrialOptions {
+export interface TrialOptions extends TrialMail {
   /** The folder of the built client. */
   readonly program: string;
-  /** How many messages the first account has. */
-  readonly messages: number;
-  /** Both accounts are at Gmail. */
-  readonly isGmail?: boolean;
 }
 
 /**
@@ -26,17 +21,8 @@ export async function openTrial(options: TrialOptions): Promise<void> {
   });
   const closers: Closers = [];
   try {
-    const server = await startMailServer({
-      accounts: trialAccounts,
-      ...(options.isGmail && { gmail: {} }),
-    });
+    const server = await startTrialMail(options);
     closers.push(server.stop);
-    for (const [seed, { email, life }] of trialAccounts.entries()) {
-      const count = seed === 0 ? options.messages : 400;
-      const mail = { email, life, messages: count, seed };
-      if (server.gmail) fillGmail(server.gmail.mailbox(email), mail);
-      else fillMailbox(server.mailbox(email), mail);
-    }
 
     const desktop = await prepareTrialDesktop(server, closers);
     const { configDir, debuggingPort } = desktop;

@@ -1,0 +1,21 @@
+import { startMailServer, type MailServer } from '../mail-server';
+import { fillGmail, fillMailbox } from '../mailbox/mailbox';
+import { trialAccounts } from './accounts';
+
+export interface TrialMail {
+  /** How many messages the first account has. */
+  readonly messages: number;
+  /** Both accounts are at Gmail. */
+  readonly isGmail?: boolean;
+}
+
+/** A private mail server with the mail of both accounts. */
+export async function startTrialMail({ messages, isGmail }: TrialMail): Promise<MailServer> {
+  const server = await startMailServer({ accounts: trialAccounts, ...(isGmail && { gmail: {} }) });
+  for (const [seed, { email, life }] of trialAccounts.entries()) {
+    const mail = { email, life, messages: seed === 0 ? messages : 400, seed };
+    if (server.gmail) fillGmail(server.gmail.mailbox(email), mail);
+    else fillMailbox(server.mailbox(email), mail);
+  }
+  return server;
+}
