@@ -27,6 +27,12 @@ it.each<[string, ListedFolder[], Record<string, FolderRole>, string]>([
     { 'Sent Items': 'sent' },
     'Sent',
   ],
+  [
+    'the folder that is marked, also when the server does not say that it marks any',
+    [listed('Sent Items'), listed('Post', { flags: new Set(['\\Sent']) })],
+    {},
+    'Post',
+  ],
 ])('keeps sent mail in %s', (_which, folders, former, expected) => {
   const roles = assignRoles(folders, new Map(), new Map(Object.entries(former)));
   expect([...roles].filter(([, role]) => role === 'sent')).toEqual([[expected, 'sent']]);
