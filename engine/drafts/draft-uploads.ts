@@ -127,7 +127,7 @@ export class DraftUploads extends OwedMessages {
     // The answer to the upload may get lost; the digest then tells whose copy it is.
     if (!drafts.noteCopy(hMsgId, composed.digest)) return;
     const connection = composed.bytes.length > LARGE ? downloader : server;
-    const inTrash = await connection.once('task', session =>
+    const outcome = await connection.once('task', session =>
       session.inFolder(folder.path, async open => {
         // Sent while this waited for the connection. With a new copy there, nobody would see any more that another
         // device has sent the draft or thrown it away.
@@ -155,19 +155,19 @@ export class DraftUploads extends OwedMessages {
         return this.putInPlace(open, stored, folder, composed, uid, takeOut);
       }),
     );
-    if (inTrash === 'gone') {
+    if (outcome === 'gone') {
       if (!(await this.hasLeftElsewhere(stored))) return this.upload(stored, folder, true);
       // Written on meanwhile, it comes here once more.
       const isSame = drafts.get(hMsgId)?.savedAt === savedAt;
       if (isSame && !sentMail.underWay.has(hMsgId)) dropDraft(this.engine, hMsgId);
       return;
     }
-    if (!inTrash) return;
-    if ('former' in inTrash) {
-      await this.removeFromTrash(inTrash.former);
+    if (!outcome) return;
+    if ('former' in outcome) {
+      await this.removeFromTrash(outcome.former);
       return this.upload(stored, folder, true);
     }
-    await this.removeFromTrash(inTrash);
+    await this.removeFromTrash(outcome);
     drafts.uploaded(hMsgId, savedAt, composed.digest);
   }
 

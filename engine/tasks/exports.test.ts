@@ -68,13 +68,17 @@ describe('a folder', () => {
   it('reaches its reader whole and in order, through a crash and past a broken message', async () => {
     const subjects = Array.from({ length: 300 }, (_, index) => `Message ${index}`);
     const { engine, fields } = await startWith(subjects);
-    bed.server.imap.network.latency = 20;
+    // The line breaks in the midst of the export, and stays away until the engine has crashed.
+    const { network } = bed.server.imap;
+    network.cutAfter(40_000);
+    network.offline = true;
     const id = engine.queue('GetManyRFC2822Task', { ...fields, format: 'mbox' });
     const countsOf = ({ progress }: TaskJSON) => progress as { exported: number; total: number };
     const { exported } = countsOf(
       await engine.waitForObject('Task', task => countsOf(task)?.exported > 0),
     );
     await engine.kill('SIGKILL');
+    network.offline = false;
     expect(exported).toBeLessThan(299);
 
     // As the client does: takes what is counted, and deletes it.

@@ -1,6 +1,5 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import type { LiveEditor } from '../../components/composer-editor/composer-support';
-import { isUndelivered } from '../../services/replica/local-drafts';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
 import { isScheduled, NOT_SCHEDULED, scheduleOf, SEND_LATER } from '../models/send-schedule';
@@ -368,7 +367,7 @@ export class DraftEditingSession extends QuenbyStore {
       if (this.changes.isUnsaved('body')) keepBeside(saved).catch(AppEnv.reportError);
     }
     // A slow service sends back what was saved before, while the next save is still on its way there.
-    const isTextOlder = isKnown && isUndelivered(this.headerMessageId);
+    const isTextOlder = isKnown && draftStorage.isUndelivered(this.headerMessageId);
     let next: EditedDraft | null = null;
     for (const name of Object.keys(Message.attributes)) {
       const value = saved[name as keyof Message];

@@ -24,14 +24,17 @@ interface LocalSave extends DraftPlace {
   knownTexts?: string[] | undefined;
 }
 
-/** The last save of each draft, by Message-ID. */
-const lastSaves = new Map<string, LocalSave>();
-/** Drafts of which the service may not have the last save. */
-const undelivered = new Set<string>();
-/** Drafts whose last save did not reach the service, to be repeated with the next connection. */
-const toRepeat = new Set<string>();
-/** By Message-ID: what the last save in an earlier page was made of. The service may still have that. */
-const formerTexts = new Map<string, readonly string[]>();
+interface UndeliveredDraft {
+  /** None in this page yet for what an earlier one has left. */
+  readonly lastSave?: LocalSave;
+  /** It did not reach the service, and is to be repeated with the next connection. */
+  readonly isLost?: boolean;
+  /** What the last save in an earlier page was made of. The service may still have that. */
+  readonly formerTexts?: readonly string[];
+}
+
+/** Drafts of which the service may not have the last save, by Message-ID. */
+const undelivered = new Map<string, UndeliveredDraft>();
 /** Messages that the person has sent, while the service is being told of it. */
 const departing = new Set<string>();
 /** What has left since the page began: the message itself comes a moment later. */
@@ -52,15 +55,18 @@ export async function noteSave(webDb: BrowserDatabase, save: LocalSave): Promise
  */
 export function noteOfSave(save: LocalSave): Statement {
   const { id, draft, headerMessageId } = save;
-  const former = formerTexts.get(headerMessageId) ?? [];
-  if (save.knownTexts) save.knownTexts = [...new Set([...former, ...save.knownTexts])];
-  lastSaves.set(headerMessageId, save);
-  undelivered.add(headerMessageId);
+  const { formerTexts = [] } = undelivered.get(headerMessageId) ?? {};
+  if (save.knownTexts) save.knownTexts = [...new Set([...formerTexts, ...save.knownTexts])];
+  note(headerMessageId, { lastSave: save });
   // What it was made of: until the service has it, another device may write on in the draft. Its own text may
   // arrive there, and the page end before it is stored here: then it must not count as known either.
   const own = digestOfText(draft?.body ?? '');
   const madeOf = (save.knownTexts ?? []).filter(text => text !== own);
   return noteStatement(keyOf(save), [id, ...madeOf].join(' '));
+}
+
+function note(headerMessageId: string, news: UndeliveredDraft): void {
+  undelivered.set(headerMessageId, { ...undelivered.get(headerMessageId), ...news });
 }
 
 /** Whether the service may lack what was written last. */
@@ -79,8 +85,9 @@ export function hasUndelivered(): boolean {
 /** Whether a message that leaves by itself, at once or later, has yet to reach the service, which sends it. */
 export function hasUndeliveredMail(): boolean {
   if (departing.size > 0) return true;
-  const saves = [...undelivered].flatMap(id => lastSaves.get(id) ?? []);
-  return saves.some(({ draft }) => draft && isScheduled(scheduleOf(draft)));
+  return [...undelivered.values()].some(
+    ({ lastSave }) => lastSave?.draft && isScheduled(scheduleOf(lastSave.draft)),
+  );
 }
 
 export function noteDeparture(headerMessageId: string, arrival: Promise<void>): void {
@@ -91,11 +98,12 @@ export function noteDeparture(headerMessageId: string, arrival: Promise<void>): 
 
 /** An older save that came after it would take back what was written since. */
 export function isLastSave({ headerMessageId, id }: LocalSave): boolean {
-  return lastSaves.get(headerMessageId)?.id === id;
+  return undelivered.get(headerMessageId)?.lastSave?.id === id;
 }
 
 export function noteFailure({ headerMessageId }: LocalSave): void {
-  toRepeat.add(headerMessageId);
+  // Nobody may want the draft any more.
+  if (undelivered.has(headerMessageId)) note(headerMessageId, { isLost: true });
 }
 
 export async function noteDelivery(webDb: BrowserDatabase, save: LocalSave): Promise<void> {
@@ -104,18 +112,15 @@ export async function noteDelivery(webDb: BrowserDatabase, save: LocalSave): Pro
 
 /** For a draft that the service has now, or that the person no longer wants. */
 export async function forgetSaves(webDb: BrowserDatabase, draft: DraftPlace): Promise<void> {
-  if (!isSavedElsewhere(draft)) {
-    lastSaves.delete(draft.headerMessageId);
-    undelivered.delete(draft.headerMessageId);
-    toRepeat.delete(draft.headerMessageId);
-    formerTexts.delete(draft.headerMessageId);
-  }
+  if (!isSavedElsewhere(draft)) undelivered.delete(draft.headerMessageId);
   await removeNote(webDb, keyOf(draft));
 }
 
+const isLost = (headerMessageId: string) => undelivered.get(headerMessageId)?.isLost ?? false;
+
 /** Whether the draft has moved on from the account, and the service may not have it in its new place. */
 function isSavedElsewhere({ accountId, headerMessageId }: DraftPlace): boolean {
-  const last = lastSaves.get(headerMessageId);
+  const last = undelivered.get(headerMessageId)?.lastSave;
   return last !== undefined && last.accountId !== accountId;
 }
 
@@ -144,10 +149,8 @@ export async function rememberUndelivered(
   webDb: BrowserDatabase,
   accountId: string,
 ): Promise<void> {
-  for (const [id, knownTexts] of await notedSaves(webDb, accountId)) {
-    undelivered.add(id);
-    toRepeat.add(id);
-    formerTexts.set(id, knownTexts);
+  for (const [id, formerTexts] of await notedSaves(webDb, accountId)) {
+    note(id, { isLost: true, formerTexts });
   }
 }
 
@@ -158,9 +161,10 @@ export async function savesToRepeat(
 ): Promise<readonly SyncbackDraftTask[]> {
   const noted = await notedSaves(webDb, accountId);
   // Others are on their way at this moment.
-  const lost = [...noted.keys()].filter(id => toRepeat.has(id));
+  const lost = [...noted.keys()].filter(isLost);
   if (lost.length === 0) return [];
-  const before = new Map(lastSaves);
+  const lastSaveOf = (id: string) => undelivered.get(id)?.lastSave;
+  const before = lost.map(lastSaveOf);
   const stored = (headerMessageId: string) =>
     DatabaseStore.findBy(Message, { accountId, headerMessageId, draft: true }).include(
       Message.attributes.body,
@@ -170,7 +174,7 @@ export async function savesToRepeat(
   const saves: SyncbackDraftTask[] = [];
   for (const [index, headerMessageId] of lost.entries()) {
     // Saved anew meanwhile. This text would come after the newer one, and take its place.
-    if (lastSaves.get(headerMessageId) !== before.get(headerMessageId)) continue;
+    if (lastSaveOf(headerMessageId) !== before[index]) continue;
     const draft = drafts[index];
     const knownTexts = noted.get(headerMessageId)!;
     if (draft) saves.push(new SyncbackDraftTask({ draft, knownTexts }));
@@ -186,12 +190,12 @@ export async function savesToRepeat(
 export function withoutOlderDrafts(line: Delta): Delta {
   if (undelivered.size === 0 || line.modelClass !== 'Message') return line;
   const isOlder = ({ id, aid, hMsgId, draft }: ModelJSON) => {
-    if (line.type !== 'unpersist') return draft === true && toRepeat.has(hMsgId as string);
+    if (line.type !== 'unpersist') return draft === true && isLost(hMsgId as string);
     const isDeleted = draft === true && undelivered.has(hMsgId as string);
     const headerMessageId = String(id).replace(/^draft-/, '');
     return (
       isDeleted ||
-      toRepeat.has(headerMessageId) ||
+      isLost(headerMessageId) ||
       isSavedElsewhere({ accountId: aid as string, headerMessageId })
     );
   };

@@ -18,6 +18,8 @@ export const desktopDrafts: DraftStorage = {
   // A window that takes longer to close would look as if it hung.
   longestWaitAtEnd: 700,
 
+  isUndelivered: () => false,
+
   async keep(save) {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const limit = new Promise<never>((_, reject) => {

@@ -17,6 +17,8 @@ export interface DraftStorage {
   hasRoom(): boolean;
   /** How long the end of a window waits for its last saves. */
   readonly longestWaitAtEnd: number;
+  /** Whether the mail service may lack what was written last. On the desktop nothing lies between them. */
+  isUndelivered(headerMessageId: string): boolean;
   /** Resolves when the draft is safe. False: it waits on disk until its account has a sync engine. */
   keep(save: SyncbackDraftTask): Promise<boolean>;
   /**

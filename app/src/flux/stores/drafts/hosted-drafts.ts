@@ -1,5 +1,5 @@
 import { noteDiscards } from '../../../services/replica/discarded-drafts';
-import { forgetSaves, noteOfSave } from '../../../services/replica/local-drafts';
+import { forgetSaves, isUndelivered, noteOfSave } from '../../../services/replica/local-drafts';
 import { repeatDiscards } from '../../../services/replica/repeated-saves';
 import { applyDraft, unpersistModels } from '../../../services/replica/replica-writer';
 import { Actions } from '../../actions';
@@ -21,6 +21,8 @@ export const hostedDrafts: DraftStorage = {
 
   // The page itself writes the text down, and loads again in sight of the person.
   longestWaitAtEnd: 2500,
+
+  isUndelivered,
 
   /** Without a replica, the sync engine at the service has to say that it has the draft. */
   async keep(save) {

@@ -1,7 +1,6 @@
 import { localized } from '../../../intl';
 import { isBrowser } from '../../../platform/current-platform';
 import { setDraftPoppedOut, isDraftPoppedOut } from '../../../services/popped-out-drafts';
-import * as LocalDrafts from '../../../services/replica/local-drafts';
 import * as TypedAhead from '../../../services/typed-ahead/typed-ahead';
 import { Actions } from '../../actions';
 import { Message } from '../../models/message';
@@ -123,7 +122,7 @@ export class SentDrafts {
 
   private leave(
     headerMessageId: string,
-    { isUndelivered } = { isUndelivered: LocalDrafts.isUndelivered(headerMessageId) },
+    { isUndelivered } = { isUndelivered: draftStorage.isUndelivered(headerMessageId) },
   ): void {
     const session = OpenSessions.held(headerMessageId);
     if (!session) return;
