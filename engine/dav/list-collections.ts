@@ -19,9 +19,9 @@ export interface ListedCollection {
 }
 
 const PROPERTIES = [
-  ...['d:resourcetype', 'd:displayname', 'd:current-user-privilege-set', 'd:sync-token'],
-  ...['cs:getctag', 'apple:calendar-color', 'apple:calendar-order'],
-  ...['cal:supported-calendar-component-set', 'cal:calendar-description'],
+  ...'d:resourcetype d:displayname d:current-user-privilege-set d:sync-token'.split(' '),
+  ...'cs:getctag apple:calendar-color apple:calendar-order'.split(' '),
+  ...'cal:supported-calendar-component-set cal:calendar-description'.split(' '),
 ];
 /** Some kilobytes each, for more calendars than anybody has. */
 const LONGEST_LISTING = 5_000_000;

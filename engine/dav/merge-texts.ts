@@ -32,7 +32,7 @@ const REPEATABLE = new Set([
     'RELATED-TO',
     'RESOURCES',
   ],
-  ...['TEL', 'EMAIL', 'ADR', 'URL', 'IMPP', 'MEMBER', 'RELATED', 'X-ADDRESSBOOKSERVER-MEMBER'],
+  ...'TEL EMAIL ADR URL IMPP MEMBER RELATED X-ADDRESSBOOKSERVER-MEMBER'.split(' '),
 ]);
 /** They say together when something takes place: half of each would be a time that nobody chose. */
 const TIMES = new Set(['DTSTART', 'DTEND', 'DUE', 'DURATION', 'RRULE', 'RDATE']);

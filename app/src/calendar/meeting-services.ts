@@ -6,10 +6,10 @@ interface MeetingService {
 }
 
 const HOSTS = [
-  ...['zoom.us', 'meet.google.com', 'teams.microsoft.com', 'teams.live.com', 'webex.com'],
-  ...['whereby.com', 'meet.jit.si', 'gotomeeting.com', 'gotomeet.me', 'bluejeans.com'],
-  ...['chime.aws', 'ringcentral.com', 'livestorm.co', 'bigmarker.com', 'demio.com'],
-  ...['around.co', 'calendly.com', 'join.skype.com', 'discord.gg'],
+  ...'zoom.us meet.google.com teams.microsoft.com teams.live.com webex.com'.split(' '),
+  ...'whereby.com meet.jit.si gotomeeting.com gotomeet.me bluejeans.com'.split(' '),
+  ...'chime.aws ringcentral.com livestorm.co bigmarker.com demio.com'.split(' '),
+  ...'around.co calendly.com join.skype.com discord.gg'.split(' '),
 ];
 
 const named = (host: string, path = ''): MeetingService => ({

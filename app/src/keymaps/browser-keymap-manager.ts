@@ -27,8 +27,8 @@ const DESKTOP_COMMANDS = [
 
 /** The browser acts on them itself, before or instead of us. */
 const KEYS_OF_BROWSER = [
-  ...['mod+r', 'mod+shift+r', 'f5', 'mod+f5', 'shift+f5', 'mod+l'],
-  ...['mod+t', 'mod+shift+t', 'mod+n', 'mod+shift+n', 'mod+w'],
+  ...'mod+r mod+shift+r f5 mod+f5 shift+f5 mod+l'.split(' '),
+  ...'mod+t mod+shift+t mod+n mod+shift+n mod+w'.split(' '),
 ];
 
 /** Binds keystrokes to commands in the browser build, where all keymaps are part of the program. */

@@ -5,9 +5,9 @@
 export const FIRST_ICONS = {
   pictures: ['searchloupe', 'dropdown-chevron', 'account-switcher-dropdown'],
   masks: [
-    ...['toolbar-compose', 'windows-menu-icon', 'window-close', 'window-minimize'],
-    ...['window-maximize', 'inbox', 'unread', 'starred', 'drafts', 'icon-sidebar-addcategory'],
-    ...['icon-thread-disclosure', 'icon-composer-attachment'],
+    ...'toolbar-compose windows-menu-icon window-close window-minimize'.split(' '),
+    ...'window-maximize inbox unread starred drafts icon-sidebar-addcategory'.split(' '),
+    ...'icon-thread-disclosure icon-composer-attachment'.split(' '),
   ],
 };
 

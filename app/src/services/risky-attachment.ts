@@ -2,19 +2,19 @@ import { isWindows } from '../platform/current-platform';
 
 const RISKY_EXTENSIONS = new Set([
   // Shortcuts, and files that point to other places
-  ...['url', 'lnk', 'scf', 'library-ms', 'searchconnector-ms', 'search-ms', 'website'],
-  ...['appref-ms', 'settingcontent-ms', 'theme', 'themepack', 'desktop', 'webloc', 'inetloc'],
+  ...'url lnk scf library-ms searchconnector-ms search-ms website'.split(' '),
+  ...'appref-ms settingcontent-ms theme themepack desktop webloc inetloc'.split(' '),
   'fileloc',
   // Programs, packages and installers
-  ...['exe', 'com', 'scr', 'pif', 'cpl', 'msi', 'msp', 'msix', 'appx', 'appinstaller'],
-  ...['application', 'gadget', 'jar', 'app', 'pkg', 'dmg', 'appimage', 'deb', 'rpm', 'run'],
+  ...'exe com scr pif cpl msi msp msix appx appinstaller'.split(' '),
+  ...'application gadget jar app pkg dmg appimage deb rpm run'.split(' '),
   // Scripts and system settings
-  ...['bat', 'cmd', 'ps1', 'psm1', 'vbs', 'vbe', 'js', 'jse', 'wsf', 'wsh', 'hta', 'reg', 'msc'],
-  ...['inf', 'sh', 'bash', 'command', 'scpt', 'py', 'pl', 'rb'],
+  ...'bat cmd ps1 psm1 vbs vbe js jse wsf wsh hta reg msc'.split(' '),
+  ...'inf sh bash command scpt py pl rb'.split(' '),
   // Disk images and compiled help
-  ...['iso', 'img', 'vhd', 'vhdx', 'chm', 'hlp'],
+  ...'iso img vhd vhdx chm hlp'.split(' '),
   // Office documents with macros
-  ...['docm', 'dotm', 'xlsm', 'xltm', 'xlam', 'pptm', 'ppam'],
+  ...'docm dotm xlsm xltm xlam pptm ppam'.split(' '),
 ]);
 
 /** Whether opening a file of this name could run something. Only its last extension counts. */

@@ -12,8 +12,8 @@ import { writeInTurn } from './write-queue';
 
 /** Folders go last: by them an account is known that is to be removed whole. */
 export const SWEPT_CLASSES = [
-  ...['Thread', 'Message', 'Contact', 'ContactBook', 'ContactGroup', 'Calendar', 'Event', 'Todo'],
-  ...['Label', 'Folder'],
+  ...'Thread Message Contact ContactBook ContactGroup Calendar Event Todo'.split(' '),
+  ...'Label Folder'.split(' '),
 ];
 
 const SWEEP_CHUNK = 250;
