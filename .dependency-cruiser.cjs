@@ -23,6 +23,18 @@ module.exports = {
       to: { path: '^app/web/.*[.]tsx?$' },
     },
     {
+      name: 'stores-below-components',
+      comment:
+        'Components use stores. Those named here open boxes, or share text functions with the editor: no more of them.',
+      severity: 'error',
+      from: {
+        path: '^app/src/(flux|services|registries|mail-rules|sieve|calendar|utils|platform)/',
+        pathNot:
+          '[.]test[.]tsx?$|/(keep-typed|draft-editing-session|modal-store|observable-list-data-source|draft-factory|searchable-component-store|fill-in-quote|draft-checks|quoted-body|draft-body|popover-store|hosted-files)[.]tsx?$',
+      },
+      to: { path: '^app/src/components/' },
+    },
+    {
       name: 'core-below-features',
       severity: 'error',
       from: { path: '^app/src/' },

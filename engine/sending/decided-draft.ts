@@ -9,7 +9,10 @@ export interface DecidedDraft {
   readonly copies: readonly DraftCopy[];
   /** False for what somebody has sent although it was gone from the server by then. */
   readonly wasThere: boolean;
-  /** All it says was there too: whoever has sent it or thrown it away had that, and may have changed it. */
+  /**
+   * The server's copy had every word of the draft. Whoever has sent it or thrown it away on another device had the
+   * whole text before their eyes, and may have changed it on purpose.
+   */
   readonly wasWhole?: boolean;
   /** Unix milliseconds. */
   readonly at: number;
