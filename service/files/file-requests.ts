@@ -56,13 +56,7 @@ export async function storeFile({
 }
 
 /** GET /mail/:mailbox/files/:file/:name: pages cannot add a header for pictures, so a token stands in it. */
-export async function sendFile({
-  service,
-  parts,
-  query,
-  request,
-  response,
-}: Exchange): Promise<void> {
+export async function sendFile({ service, parts, query, response }: Exchange): Promise<void> {
   const personId = service.fileTokens.personWith(query.get('ft') ?? '');
   if (personId === undefined) throw new Refusal(403, 'This address of the file has expired.');
   const mailbox = service.mailboxes.ofPerson(personId, parts['mailbox']!);
@@ -75,8 +69,9 @@ export async function sendFile({
   const type = SHOWN_TYPES[extname(path).toLowerCase()];
   response.writeHead(200, {
     ...SAFE_HEADERS,
-    // Whoever sits at this browser next could otherwise open a closed tab again, or go back to the file.
-    'Cache-Control': request.headers['sec-fetch-dest'] === 'document' ? 'no-store' : 'private',
+    // Whoever sits at this browser next could otherwise open a closed tab again, or go back to the file. That
+    // also holds for what a message shows: the browser would take the tab's content from there.
+    'Cache-Control': 'no-store',
     'Content-Type': type ?? 'application/octet-stream',
     'Content-Length': (await stat(path)).size,
     ...(!type && { 'Content-Disposition': 'attachment' }),

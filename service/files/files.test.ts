@@ -43,6 +43,8 @@ it('gives the files of received mail, which cannot run, and the mail itself', as
     'content-type': 'image/svg+xml',
     'content-security-policy': expect.stringContaining('sandbox'),
     'x-content-type-options': 'nosniff',
+    // Else a closed tab comes back after its person has signed out.
+    'cache-control': 'no-store',
   });
 
   const source = `GET /mail/${message.aid}/rfc2822?id=${message.id}`;
