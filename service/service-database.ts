@@ -3,6 +3,7 @@ import Sqlite from 'better-sqlite3';
 import { hasNoRoom, SqliteFile, type Value } from '../engine/database/sqlite-file';
 import type { DataFolder } from './data-folder';
 import { fileTokenTables } from './files/file-tokens';
+import { publishedRuleTables } from './filters/published-rules';
 import { rulesToEndTables } from './filters/rules-to-end';
 import { mailRuleTables } from './following/mail-rule-lists';
 import { settingTables } from './following/setting-keys';
@@ -38,6 +39,7 @@ const tables: readonly string[] = [
   ...devicePasswordTables,
   ...settingTables,
   ...mailRuleTables,
+  ...publishedRuleTables,
   ...rulesToEndTables,
 ];
 

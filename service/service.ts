@@ -1,5 +1,6 @@
 import { DataFolder } from './data-folder';
 import { FileTokens } from './files/file-tokens';
+import { PublishedRuleNotes } from './filters/published-rules';
 import { RulesToEnd } from './filters/rules-to-end';
 import { MailRuleLists } from './following/mail-rule-lists';
 import { SettingKeys } from './following/setting-keys';
@@ -40,6 +41,7 @@ export class Service {
   readonly mailRules: MailRuleLists;
   readonly devicePasswords: DevicePasswords;
   readonly gateway: MailGateway;
+  readonly publishedRules: PublishedRuleNotes;
   readonly rulesToEnd: RulesToEnd;
   readonly told: ToldMetadataStore;
   readonly tracking: Tracking;
@@ -70,6 +72,7 @@ export class Service {
     this.settingKeys = new SettingKeys(this.database);
     this.mailRules = new MailRuleLists(this.database);
     this.gateway = new MailGateway(this);
+    this.publishedRules = new PublishedRuleNotes(this.database);
     this.rulesToEnd = new RulesToEnd(this);
     this.told = new ToldMetadataStore(this.database);
     this.tracking = new Tracking(this);

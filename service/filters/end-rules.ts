@@ -12,7 +12,7 @@ import type { Mailbox } from '../mailboxes/mailboxes';
 import type { Service } from '../service';
 import { filterLogin } from './filter-login';
 import { inTurn } from './filter-turns';
-import { scriptForMailbox } from './rules-of-mailbox';
+import { rulesForMailbox } from './rules-of-mailbox';
 
 const FORWARDS = /^[^#\n]*\bredirect\b/m;
 
@@ -54,7 +54,11 @@ export async function leaveRulesOfOthers(
 ): Promise<ServerScript | undefined> {
   // First of all: the server may refuse the others.
   await replaceRules(login, () => SCRIPT_WITHOUT_RULES);
-  return replaceRules(login, can => scriptForMailbox(service, mailboxId, can));
+  return replaceRules(login, can => {
+    const rules = rulesForMailbox(service, mailboxId, can);
+    if (rules) service.publishedRules.note(mailboxId, rules);
+    return rules?.script ?? SCRIPT_WITHOUT_RULES;
+  });
 }
 
 /** Returns the script of another program that forwards mail, if one is active. */

@@ -11,6 +11,7 @@ import type { Answer, MailboxExchange } from '../http/exchange';
 import { notFound, Refusal } from '../http/refusal';
 import { filterLogin } from './filter-login';
 import { inTurn } from './filter-turns';
+import { otherOwnerOfRules } from './owner-of-rules';
 
 /** GET /mail/:mailbox/sieve: the filters that run on the mail server. */
 export async function tellFilters(exchange: MailboxExchange): Promise<Answer> {
@@ -18,11 +19,14 @@ export async function tellFilters(exchange: MailboxExchange): Promise<Answer> {
   if (!found) return;
   const { scripts, capabilities } = found;
   const quenbyScript = runningQuenbyScript(scripts);
+  const rulesOf = otherOwnerOfRules(exchange, found);
   return {
     capabilities: capabilities['SIEVE'] ?? '',
     quenbyExists: quenbyScript !== null,
     // By this a client sees that another one has replaced its rules.
     ...(quenbyScript !== null && { quenbyScript }),
+    // Two people would otherwise end each other's rules without a word.
+    ...(rulesOf !== undefined && { rulesOf }),
     activeScript: scripts.find(({ active }) => active)?.body ?? '',
     scripts: scripts.map(({ name, active }) => ({ name, active })),
   };
@@ -32,11 +36,16 @@ export async function tellFilters(exchange: MailboxExchange): Promise<Answer> {
 export async function publishFilters(exchange: MailboxExchange): Promise<Answer> {
   const { script } = await readJson(exchange.request);
   if (typeof script !== 'string') throw new Refusal(400, 'There is no script in this request.');
+  const { service, session, mailbox } = exchange;
   const result = await askServer(exchange, async login => {
-    // Not after it: the right to the mailbox can go meanwhile, and these rules with it.
+    // At first: the right to the mailbox can go meanwhile, and these rules with it.
     const at = Date.now();
+    const rulesOf = otherOwnerOfRules(exchange, await fetchScripts(login));
+    // For clients that have not asked before, or a moment too early.
+    if (rulesOf !== undefined) throw new Error(`The mail server has the rules of ${rulesOf}`);
     const scripts = await publishQuenbyScript(login, script);
-    exchange.service.rulesToEnd.notePublished(exchange.mailbox.id, { script, at });
+    service.rulesToEnd.notePublished(mailbox.id, { script, at });
+    service.publishedRules.note(mailbox.id, { personId: session.personId, script });
     return scripts;
   });
   return result && {};

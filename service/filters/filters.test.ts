@@ -1,22 +1,34 @@
 import { expect, it } from 'vitest';
 import { publishQuenbyScript } from '../../app/src/browser/managesieve/operations';
-import { ServiceBed } from '../../testing/service-bed';
+import { compileRulesToSieve, SCRIPT_WITHOUT_RULES } from '../../app/src/sieve/compile-rules';
+import { ServiceBed, type ServicePerson } from '../../testing/service-bed';
 
 const bed = new ServiceBed();
+
+const stars = {
+  ...{ id: 'r', name: 'Of Ann', conditionMode: 'all' as const, disabled: false },
+  conditions: [{ templateKey: 'subject', comparatorKey: 'contains', value: 'Lunch' }],
+  actions: [{ templateKey: 'star' }],
+};
+
+/** Lets somebody use the mailbox as well. */
+async function share(owner: ServicePerson, colleague: ServicePerson) {
+  await bed.run(['mailbox', owner.email, '--for', colleague.email], '');
+  const [offered] = (await bed.ask('GET /v1/mailboxes/available', { as: colleague })).json;
+  await bed.ask('POST /v1/mailboxes/available', { as: colleague, body: { id: offered.id } });
+}
+
+/** As a desktop does it that knows the mailbox's own password. */
+function publishPastService({ email, password }: ServicePerson, script: string) {
+  const login = { host: bed.mail.imap.host, username: email, password };
+  return publishQuenbyScript({ ...login, allowsUnprovenCertificate: true }, script);
+}
 
 it('ends the forwards of somebody who may no longer use the mailbox', async () => {
   const path = `/mail/${await bed.mailboxOf(bed.ben)}/sieve`;
   const script = 'redirect "elsewhere@example.com";\n';
   await bed.ask(`PUT ${path}`, { as: bed.ben, body: { script } });
-  await bed.run(['mailbox', bed.ben.email, '--for', bed.ann.email], '');
-  const [offered] = (await bed.ask('GET /v1/mailboxes/available', { as: bed.ann })).json;
-  await bed.ask('POST /v1/mailboxes/available', { as: bed.ann, body: { id: offered.id } });
-
-  const stars = {
-    ...{ id: 'r', name: 'Of Ann', conditionMode: 'all', disabled: false },
-    conditions: [{ templateKey: 'subject', comparatorKey: 'contains', value: 'Lunch' }],
-    actions: [{ templateKey: 'star' }],
-  };
+  await share(bed.ben, bed.ann);
   const rules = `PUT /v1/mailrules/${bed.ben.email}`;
   await bed.ask(rules, { as: bed.ann, body: { rules: [stars] } });
 
@@ -36,9 +48,7 @@ it('ends the forwards of somebody who may no longer use the mailbox', async () =
   expect((await running()).activeScript).toContain('Of Ann');
 
   // As somebody does whose connection to the mail server has not ended yet.
-  const { host } = bed.mail.imap;
-  const login = { host, username: bed.ben.email, password: bed.ben.password };
-  await publishQuenbyScript({ ...login, allowsUnprovenCertificate: true }, script);
+  await publishPastService(bed.ben, script);
   expect((await running()).activeScript).toContain('redirect');
   await expect
     .poll(async () => (await running()).activeScript, { timeout: 40_000 })
@@ -72,4 +82,38 @@ it('publishes rules on the mail server, beside what runs there', async () => {
     502,
     expect.stringMatching(/^The server rejected the generated rules/),
   ]);
+});
+
+it('leaves the mail server to whoever had their rules there first, until they want none', async () => {
+  const path = `/mail/${await bed.mailboxOf(bed.ann)}/sieve`;
+  const publish = (as: ServicePerson, script: string) =>
+    bed.request(`PUT ${path}`, { as, body: { script } });
+  const state = async (as: ServicePerson) => (await bed.ask(`GET ${path}`, { as })).json;
+  await share(bed.ann, bed.ben);
+  await publish(bed.ann, 'redirect "night@example.com";\n');
+  expect((await state(bed.ben)).rulesOf).toBe(bed.ann.email);
+  // A client that doesn't know of it.
+  const refused = await publish(bed.ben, 'keep;\n');
+  expect([refused.status, await refused.text()]).toEqual([
+    502,
+    `The mail server has the rules of ${bed.ann.email}`,
+  ]);
+  const { activeScript, capabilities, rulesOf } = await state(bed.ann);
+  expect([activeScript, rulesOf]).toEqual(['redirect "night@example.com";\n', undefined]);
+
+  await publish(bed.ann, SCRIPT_WITHOUT_RULES);
+  expect((await publish(bed.ben, 'keep;\n')).status).toBe(200);
+  expect((await state(bed.ann)).rulesOf).toBe(bed.ben.email);
+
+  await bed.ask(`PUT /v1/mailrules/${bed.ann.email}`, { as: bed.ann, body: { rules: [stars] } });
+  const nowhere = { resolveFolderPath: () => null, resolveRolePath: () => null };
+  const { script } = compileRulesToSieve([{ ...stars, accountId: '' }], {
+    capabilities,
+    ...nowhere,
+  });
+  await publishPastService(bed.ann, script);
+  expect((await state(bed.ben)).rulesOf).toBe(bed.ann.email);
+
+  await bed.run(['mailbox', bed.ann.email, '--not-for', bed.ann.email], '');
+  expect((await state(bed.ben)).rulesOf).toBeUndefined();
 });

@@ -26,6 +26,8 @@ export interface FilterServerState {
   readonly runsQuenbyScript: boolean;
   /** The text of our script, where the server tells it. */
   readonly quenbyScript?: string;
+  /** The address of somebody else who uses the mailbox, and whose rules our script has. */
+  readonly rulesOf?: string;
 }
 
 /** Fails with `NoFilterServer` when there is nobody to ask. */

@@ -21,6 +21,7 @@ interface HostedState {
   readonly scripts?: readonly { readonly name: string; readonly active: boolean }[];
   readonly quenbyExists?: boolean;
   readonly quenbyScript?: string;
+  readonly rulesOf?: string;
 }
 
 /**
@@ -49,6 +50,7 @@ export function hostedFilterServer(mailboxId: string, token?: string): FilterSer
         inactiveScripts: others.map(({ name }) => name),
         runsQuenbyScript: answer.quenbyExists === true,
         quenbyScript: answer.quenbyScript,
+        rulesOf: answer.rulesOf,
       };
     },
     async publish(script) {

@@ -36,6 +36,8 @@ interface KnownState extends FilterServerState {
 /** What each server has said or been given. */
 const knownStates = new Map<string, KnownState>();
 const waitingForFolders = new Set<string>();
+/** Accounts whose server has the rules of somebody else, who may take them away. */
+const placesTaken = new Set<string>();
 
 /** The next publication asks the server again: another computer may have given it other rules. */
 export function doubtServerState(accountId: string): void {
@@ -45,6 +47,11 @@ export function doubtServerState(accountId: string): void {
 /** Whether the server has told which rules it has; else the next publication asks it. */
 export function hasTold(accountId: string): boolean {
   return knownStates.has(accountId);
+}
+
+/** Whether the account's rules run here because its server has others. */
+export function isPlaceTaken(accountId: string): boolean {
+  return placesTaken.has(accountId);
 }
 
 /** Whether the account's rules have waited for its folders, and need no longer do so. */
@@ -109,7 +116,7 @@ async function stateOf(account: Account, server: FilterServer): Promise<KnownSta
   // The account may have been removed, and its rules with it, before the person added it again.
   const isPublished = lastPublished(account.id) !== null;
   // The hosted service answers at once, and may have lost our script.
-  if (known?.host === host && isPublished && !isBrowser()) return known!;
+  if (known?.host === host && isPublished && !known!.rulesOf && !isBrowser()) return known!;
   return noteState(account.id, { ...(await server.state()), host });
 }
 
@@ -154,9 +161,14 @@ async function bringUpToDate(
     forgetServerRules(id);
     if (!isReplaced && published !== null) noteLapse(id);
   }
-  if (isReplaced && published === script && !isSameScript(running, script)) {
-    // Two computers would otherwise take turns in writing over each other.
-    for (const ruleId of serverRuleIds) localReasons.set(ruleId, REPLACED);
+  const { rulesOf } = state;
+  placesTaken.delete(id);
+  if (isReplaced && (rulesOf || published === script) && !isSameScript(running, script)) {
+    // Two computers would otherwise take turns in writing over each other, and two people end each other's rules.
+    const reason = rulesOf ? `the mail server has the rules of ${rulesOf}` : REPLACED;
+    for (const ruleId of serverRuleIds) localReasons.set(ruleId, reason);
+    placesTaken.add(id);
+    forgetServerRules(id);
     changeStatus(id, { localReasons, published: false, lastError: null });
     return;
   }

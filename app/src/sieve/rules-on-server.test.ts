@@ -146,6 +146,32 @@ it('publishes again what is gone, but leaves the rules of another computer until
   expect(sieve.isServerOwnedRule('sale')).toBe(false);
 });
 
+it('leaves the place on the server to whoever shares the mailbox and had it first', async () => {
+  const withRules = { runsQuenbyScript: true, quenbyScript: 'keep;', activeScript: 'keep;' };
+  const rest = { capabilities: 'fileinto', inactiveScripts: [] };
+  let state: object = { ...withRules, ...rest, rulesOf: 'ben@example.org' };
+  const publish = vi.fn();
+  vi.doMock('./filter-server', () => ({
+    filterServerFor: async () => ({ state: async () => state, publish }),
+  }));
+  await restart();
+  // Also with a change of ours, and when all of them are gone.
+  for (const value of ['sale', 'SALE']) {
+    await publishRules('ann', [rule('sale', value)]);
+    expect([...sieve.sieveStatusForAccount('ann')!.localReasons]).toEqual([
+      ['sale', 'the mail server has the rules of ben@example.org'],
+    ]);
+  }
+  await publishRules('ann', []);
+  expect(publish).not.toHaveBeenCalled();
+
+  state = { ...rest, runsQuenbyScript: false, activeScript: '' };
+  await publishRules('ann', rules);
+  expect(publish).toHaveBeenCalledOnce();
+  expect(sieve.isServerOwnedRule('sale')).toBe(true);
+  vi.doUnmock('./filter-server');
+});
+
 it('publishes all others when the server refuses a rule', async () => {
   const forward = (id: string, value: string) => ({
     ...rule(id, id),

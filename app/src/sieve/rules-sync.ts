@@ -5,7 +5,7 @@ import { MailRulesProcessor } from '../mail-rules/mail-rules-processor';
 import { followRemoteRules } from '../mail-rules/remote-rules';
 import { isBrowser } from '../platform/current-platform';
 import { ExponentialBackoffScheduler } from '../utils/backoff-scheduler';
-import { canGoOn, doubtServerState, hasTold, publishRules } from './publish-rules';
+import { canGoOn, doubtServerState, hasTold, isPlaceTaken, publishRules } from './publish-rules';
 import { changeStatus, sieveStatusForAccount, type SievePublishStatus } from './publish-status';
 
 export {
@@ -138,13 +138,13 @@ function withinLimit(work: Promise<void>, milliseconds: number): Promise<void> {
 
 /**
  * Rules that another computer has replaced on the server run here from then on. Nobody tells us of that, so
- * we ask when it matters, but not for each message.
+ * we ask when it matters, but not for each message. It also tells when the server has room for ours again.
  */
 async function lookAgain(accountIds: readonly string[]): Promise<void> {
   const now = Date.now();
   const due = accountIds.filter(
     id =>
-      sieveStatusForAccount(id)?.serverRuleIds.size &&
+      (sieveStatusForAccount(id)?.serverRuleIds.size || isPlaceTaken(id)) &&
       Math.abs(now - (lookedAt.get(id) ?? 0)) > BETWEEN_LOOKS_MS,
   );
   if (due.length === 0) return;
