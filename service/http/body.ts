@@ -6,6 +6,9 @@ const USUAL_LIMIT = 4_000_000;
 /** For people who have not signed in: many who each begin a large body could fill our memory. */
 export const LIMIT_FOR_STRANGERS = 10_000;
 
+/** Reading more of them at once keeps everybody waiting, and can fill the memory. */
+const MOST_VALUES = 2_000_000;
+
 /** What has to hold still when a body has come: whoever sends it can take minutes. */
 const conditions = new WeakMap<IncomingMessage, (() => void)[]>();
 
@@ -38,7 +41,9 @@ export async function readJson(
   request: IncomingMessage,
   limit?: number,
 ): Promise<Readonly<Record<string, unknown>>> {
-  const text = (await readBody(request, limit)).toString('utf8');
+  const body = await readBody(request, limit);
+  if (valuesIn(body) > MOST_VALUES) throw new Refusal(413, 'That has too many parts.');
+  const text = body.toString('utf8');
   if (text.trim() === '') return {};
   let value: unknown;
   try {
@@ -50,6 +55,21 @@ export async function readJson(
     throw new Refusal(400, 'The request is no JSON object.');
   }
   return value as Readonly<Record<string, unknown>>;
+}
+
+const [QUOTE, BACKSLASH, COMMA, LIST, OBJECT] = Buffer.from('"\\,[{');
+
+/** Roughly. A text is one value, however long it is and whatever stands in it. */
+function valuesIn(json: Buffer): number {
+  let count = 0;
+  let isInText = false;
+  for (let at = 0; at < json.length; at++) {
+    const letter = json[at];
+    if (letter === BACKSLASH) at++;
+    else if (letter === QUOTE) isInText = !isInText;
+    else if (!isInText && (letter === COMMA || letter === LIST || letter === OBJECT)) count++;
+  }
+  return count;
 }
 
 /** What a page's form sends. */
