@@ -14,7 +14,7 @@ import { claimTables } from './moments/claims';
 import { newsletterTables } from './newsletter/newsletter';
 import { personTables } from './people/people';
 import { secondFactorTables } from './people/second-factors';
-import { sessionTables } from './people/sessions';
+import { sessionColumns, sessionTables } from './people/sessions';
 import { portalTables } from './portal/portal-visits';
 import { pushColumns, pushTables, pushTriggers } from './push/push-subscriptions';
 import { scheduleTables } from './schedules/schedules';
@@ -48,6 +48,7 @@ const columns: readonly AddedColumn[] = [
   ...devicePasswordColumns,
   ...mailboxColumns,
   ...pushColumns,
+  ...sessionColumns,
 ];
 
 export type AddedColumn = readonly [table: string, name: string, definition: string];

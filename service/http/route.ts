@@ -1,3 +1,4 @@
+import { browserName } from '../people/browser-name';
 import { checkOnceRead } from './body';
 import type { Exchange, Handler, MailboxExchange, PersonExchange } from './exchange';
 import { notFound, Refusal } from './refusal';
@@ -65,10 +66,13 @@ function withMailbox(exchange: PersonExchange): MailboxExchange {
  * the answer must not challenge the browser: that would open its own box for passwords.
  */
 function withSession(exchange: Exchange): PersonExchange {
-  const [kind, text = ''] = (exchange.request.headers.authorization ?? '').split(' ');
+  const { authorization = '', 'user-agent': userAgent } = exchange.request.headers;
+  const [kind, text = ''] = authorization.split(' ');
   const [token = ''] = Buffer.from(text, 'base64').toString('latin1').split(':');
   const session =
-    kind === 'Basic' && token !== '' ? exchange.service.sessions.withToken(token) : undefined;
+    kind === 'Basic' && token !== ''
+      ? exchange.service.sessions.withToken(token, browserName(userAgent))
+      : undefined;
   if (!session) throw new Refusal(401, 'Please sign in again.');
   return { ...exchange, session };
 }

@@ -1,5 +1,5 @@
 import { newToken, tokenHash } from '../secrets';
-import type { ServiceDatabase } from '../service-database';
+import type { AddedColumn, ServiceDatabase } from '../service-database';
 
 export const sessionTables = [
   `CREATE TABLE IF NOT EXISTS Session (
@@ -11,6 +11,8 @@ export const sessionTables = [
   ) WITHOUT ROWID`,
 ];
 
+export const sessionColumns: readonly AddedColumn[] = [['Session', 'browser', 'TEXT']];
+
 /** A program in which somebody has signed in. */
 export interface Session {
   /** Tells nothing of the token. */
@@ -20,6 +22,8 @@ export interface Session {
   /** Unix milliseconds. */
   readonly createdAt: number;
   readonly usedAt: number;
+  /** As in "Chrome, Android"; null until it has asked for something. */
+  readonly browser: string | null;
 }
 
 /** How exactly it is known when a session was used last. */
@@ -46,13 +50,21 @@ export class Sessions {
     return { id, token };
   }
 
-  withToken(token: string): Session | undefined {
+  /** @param browser which asks now, if it is one */
+  withToken(token: string, browser?: string): Session | undefined {
     const session = this.database.get<Session>(
       'SELECT * FROM Session WHERE id = ?',
       tokenHash(token),
     );
-    if (session && session.usedAt < Date.now() - HOUR) {
-      this.database.note('UPDATE Session SET usedAt = ? WHERE id = ?', Date.now(), session.id);
+    if (!session) return undefined;
+    const isNews = browser !== undefined && browser !== session.browser;
+    if (isNews || session.usedAt < Date.now() - HOUR) {
+      this.database.note(
+        'UPDATE Session SET usedAt = ?, browser = ? WHERE id = ?',
+        Date.now(),
+        browser ?? session.browser,
+        session.id,
+      );
     }
     return session;
   }

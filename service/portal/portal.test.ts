@@ -15,6 +15,12 @@ const mailboxesOf = async (as: ServicePerson) =>
     ({ emailAddress }: { emailAddress: string }) => emailAddress,
   );
 
+it('names the browsers in which somebody is signed in', async () => {
+  const headers = { 'User-Agent': 'Mozilla/5.0 (Android 15; Mobile; rv:140.0) Firefox/140.0' };
+  await bed.ask('GET /v1/accounts', { as: bed.ann, headers });
+  expect((await open('/portal/security', bed.ann)).page).toContain('Firefox, Android');
+});
+
 it('changes the password of a person who knows the old one', async () => {
   const [browser, elsewhere] = await Promise.all([
     open('/portal/security', bed.ben),

@@ -95,7 +95,7 @@ function placeLine(
   const usedAt = Math.max(session?.usedAt ?? 0, latest?.usedAt ?? 0);
   return html`<li>
     <span>
-      ${latest?.label ?? (session?.client === 'web' ? localized('A browser') : localized('A computer'))}
+      ${latest?.label ?? (session?.client === 'web' ? (session.browser ?? localized('A browser')) : localized('A computer'))}
       ${addresses.length > 0 && html`<small>${addresses.join(', ')}</small>`}
       <small>
         ${
