@@ -1,5 +1,5 @@
 import { MailOnlyNote } from 'quenby-component-kit';
-import { Actions, localized } from 'quenby-exports';
+import { Actions, localized, Platform } from 'quenby-exports';
 
 function openAccounts() {
   Actions.switchPreferencesTab('Accounts');
@@ -17,9 +17,12 @@ export function CalendarEmptyState() {
         )}
       </p>
       <MailOnlyNote />
-      <button type="button" className="btn btn-emphasis btn-large" onClick={openAccounts}>
-        {localized('Add a Calendar Account')}
-      </button>
+      {/* In a browser only whoever runs the service can add some. */}
+      {!Platform.isBrowser() && (
+        <button type="button" className="btn btn-emphasis btn-large" onClick={openAccounts}>
+          {localized('Add a Calendar Account')}
+        </button>
+      )}
     </div>
   );
 }
