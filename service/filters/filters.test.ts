@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { publishQuenbyScript } from '../../app/src/browser/managesieve/operations';
 import { compileRulesToSieve, SCRIPT_WITHOUT_RULES } from '../../app/src/sieve/compile-rules';
-import { ServiceBed, type ServicePerson } from '../../testing/service-bed';
+import { FormBrowser, ServiceBed, type ServicePerson } from '../../testing/service-bed';
 
 const bed = new ServiceBed();
 
@@ -114,6 +114,10 @@ it('leaves the mail server to whoever had their rules there first, until they wa
   await publishPastService(bed.ann, script);
   expect((await state(bed.ben)).rulesOf).toBe(bed.ann.email);
 
-  await bed.run(['mailbox', bed.ann.email, '--not-for', bed.ann.email], '');
+  // She could no longer end them.
+  const pages = new FormBrowser(bed.site);
+  await pages.open(`/portal/mailbox?id=${await bed.mailboxOf(bed.ann)}`);
+  await pages.submit({ email: bed.ann.email, password: bed.ann.password });
+  await pages.submit({ change: 'take-out' });
   expect((await state(bed.ben)).rulesOf).toBeUndefined();
 });

@@ -6,7 +6,8 @@ import { scriptOfPerson } from './rules-of-mailbox';
 
 /**
  * The address of somebody else whose rules run on the mail server: who came first keeps the place. Undefined
- * when they may no longer use the mailbox, and when it is not known who has published what runs.
+ * when they no longer have the mailbox in their mail, where they could end these rules, and when it is not known
+ * who has published what runs.
  */
 export function otherOwnerOfRules(
   { service, session, mailbox }: MailboxExchange,
@@ -27,6 +28,6 @@ export function otherOwnerOfRules(
   );
   if (ownerId === undefined) return undefined;
   if (!isNoted) service.publishedRules.note(mailbox.id, { personId: ownerId, script: running });
-  if (ownerId === session.personId) return undefined;
-  return service.people.get(ownerId)?.emailAddress;
+  const isOther = ownerId !== session.personId && service.mailboxes.ofPerson(ownerId, mailbox.id);
+  return isOther ? service.people.get(ownerId)?.emailAddress : undefined;
 }
