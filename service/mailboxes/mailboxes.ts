@@ -1,3 +1,4 @@
+import type { LoginRest } from '../../app/src/flux/models/login-rest';
 import type { SecretBox } from '../secrets';
 import type { AddedColumn, ServiceDatabase } from '../service-database';
 
@@ -28,6 +29,7 @@ export const mailboxTables = [
 
 export const mailboxColumns: readonly AddedColumn[] = [
   ['RemovedMailbox', 'mailDeletedAt', 'INTEGER'],
+  ['Mailbox', 'loginRest', 'TEXT'],
 ];
 
 /** What no server has, such as contacts and drafts, waits so long for the mailbox to come back. */
@@ -43,6 +45,8 @@ export interface Mailbox {
   readonly isAlwaysOn: boolean;
   /** When its servers or passwords were changed last, in Unix milliseconds. */
   readonly changedAt: number;
+  /** Since its mail server has refused the password that it has now. */
+  readonly loginRest: LoginRest | undefined;
 }
 
 /** Servers and passwords, as the engine's account line has them. */
@@ -55,9 +59,12 @@ export interface NewMailbox {
   readonly settings: MailboxSettings;
 }
 
-type Row = Omit<Mailbox, 'isAlwaysOn'> & { readonly isAlwaysOn: number };
+type Row = Omit<Mailbox, 'isAlwaysOn' | 'loginRest'> & {
+  readonly isAlwaysOn: number;
+  readonly loginRest: string | null;
+};
 
-const COLUMNS = 'Mailbox.id, number, emailAddress, displayName, isAlwaysOn, changedAt';
+const COLUMNS = 'Mailbox.id, number, emailAddress, displayName, isAlwaysOn, changedAt, loginRest';
 
 /** The mailboxes that the operator has registered, and who may use them. */
 export class Mailboxes {
@@ -102,7 +109,7 @@ export class Mailboxes {
       `INSERT INTO Mailbox (id, emailAddress, displayName, settings, changedAt)
         VALUES (?, ?, ?, ?, ?)
         ON CONFLICT (emailAddress) DO UPDATE
-          SET settings = excluded.settings, changedAt = excluded.changedAt`,
+          SET settings = excluded.settings, changedAt = excluded.changedAt, loginRest = NULL`,
       id,
       emailAddress.trim(),
       displayName,
@@ -117,6 +124,16 @@ export class Mailboxes {
   /** Whether its engine runs also while no client is there. */
   keepOn(id: string, isAlwaysOn: boolean): void {
     this.database.run('UPDATE Mailbox SET isAlwaysOn = ? WHERE id = ?', Number(isAlwaysOn), id);
+  }
+
+  /** The mail server has refused the password, or taken it. One that has been changed meanwhile is another. */
+  noteLogin(id: string, changedAt: number, rest: LoginRest | null): void {
+    this.database.note(
+      'UPDATE Mailbox SET loginRest = ? WHERE id = ? AND changedAt = ?',
+      rest && JSON.stringify(rest),
+      id,
+      changedAt,
+    );
   }
 
   settingsOf(id: string): MailboxSettings {
@@ -233,5 +250,7 @@ export class Mailboxes {
 }
 
 function mailboxOf(row: Row | undefined): Mailbox | undefined {
-  return row && { ...row, isAlwaysOn: row.isAlwaysOn === 1 };
+  if (!row) return undefined;
+  const loginRest = row.loginRest === null ? undefined : (JSON.parse(row.loginRest) as LoginRest);
+  return { ...row, isAlwaysOn: row.isAlwaysOn === 1, loginRest };
 }
