@@ -8,7 +8,7 @@ import { noteRenamedSight } from '../sync/first-sight';
 import { chosenRoles, noteRenamedChoice } from './chosen-roles';
 import { assignRoles, missingRoles } from './folder-roles';
 import { renamedFolders } from './renamed-folders';
-import { withoutRepeating } from './repeating-folders';
+import { namespaceOfNewFolders, withoutRepeating } from './repeating-folders';
 import { giveSnoozedRole } from './snoozed-folder';
 
 const NEW_FOLDER_NAMES = { sent: 'Sent', drafts: 'Drafts', trash: 'Trash' } as const;
@@ -28,7 +28,8 @@ export async function refreshFolders(
 ): Promise<readonly ListedFolder[]> {
   // At first sight only the names matter, and counting can take long.
   const isKnown = engine.folders.all().length > 0;
-  let listed = await selectableFolders(session, isKnown);
+  const everything = await session.list(isKnown);
+  let listed = selectableFolders(session, everything);
   const renamed = await renamedFolders(session, engine, listed, renamedHere);
   for (const [path, folder] of renamed) {
     noteRenamedChoice(engine.state, folder.path, path);
@@ -42,11 +43,11 @@ export async function refreshFolders(
   }
   const missing = missingRoles(roles);
   if (missing.length > 0 && (await makeFolders(session, engine, missing))) {
-    listed = await selectableFolders(session, isKnown);
+    listed = selectableFolders(session, await session.list(isKnown));
     roles = assignRoles(listed, chosen, former);
   }
   const listedPaths = new Set(roles.keys());
-  giveSnoozedRole(roles, engine, session.namespace);
+  giveSnoozedRole(roles, engine, namespaceOfNewFolders(session, everything));
   engine.store.change('now', change => saveFolders(change, engine, roles, renamed, listedPaths));
   return listed;
 }
@@ -57,11 +58,10 @@ function formerRoles({ folders }: Engine): Map<string, FolderRole> {
   return new Map(known.map(({ path, role }) => [path, role]));
 }
 
-async function selectableFolders(
+function selectableFolders(
   session: ImapSession,
-  withStatus: boolean,
-): Promise<ListedFolder[]> {
-  const listed = await session.list(withStatus);
+  listed: readonly ListedFolder[],
+): readonly ListedFolder[] {
   // There a message in several folders is known as one, and what is archived lies among all mail alone.
   const holding = session.offers('X-GM-EXT-1') ? listed : withoutRepeating(listed);
   return holding.filter(({ flags }) => !flags.has('\\Noselect'));

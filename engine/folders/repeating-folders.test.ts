@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import type { FolderJSON, MessageJSON, ThreadJSON } from '../model-json';
-import { withoutRepeating } from './repeating-folders';
+import { pathOfNewFolder } from './folder-path';
+import { namespaceOfNewFolders, withoutRepeating } from './repeating-folders';
 
 const SOON = { timeout: 30_000 };
 
@@ -30,6 +31,24 @@ it.each([
   ['an archive that is marked as both', [listed('Old', '\\Archive', '\\All')], ['Old']],
 ])('tells %s', (_, folders, left) => {
   expect(withoutRepeating(folders).map(({ path }) => path)).toEqual(left);
+});
+
+it.each([
+  [['\\Noselect'], 'Work', 'Folders/Work'],
+  [['\\Noselect'], 'Folders/Work', 'Folders/Work'],
+  [['\\Noselect'], 'Trips/Rome', 'Folders/Trips/Rome'],
+  [[], 'Work', 'Work'], // somebody's own folder of that name
+])('makes folders beside labels where the server takes them (%j, %s)', (flags, wanted, path) => {
+  const folders = [
+    listed('All Mail', '\\All'),
+    listed('Folders', ...flags),
+    listed('Folders/Trips'),
+    listed('Labels', '\\Noselect'),
+  ];
+  const session = { namespace: { prefix: '', delimiter: '/' }, offers: () => false };
+  const isThere = (one: string) => folders.some(folder => folder.path === one);
+  const namespace = namespaceOfNewFolders(session, folders);
+  expect(pathOfNewFolder(wanted, { namespace, isThere })).toBe(path);
 });
 
 describe('on a server', () => {

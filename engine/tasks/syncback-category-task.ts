@@ -4,6 +4,7 @@ import { KeyedError } from '../error-keys';
 import { pathOfNewFolder, pathOfRenamedFolder, type KnownPaths } from '../folders/folder-path';
 import { makeFolder, noteIfEmpty } from '../folders/make-folder';
 import { knowFolders } from '../folders/named-folder';
+import { namespaceOfNewFolders } from '../folders/repeating-folders';
 import { refreshFolders } from '../folders/refresh-folders';
 import type { FolderJSON, TaskJSON } from '../model-json';
 import type { TaskWork } from './task-work';
@@ -69,9 +70,9 @@ async function rename(
   return folderAt(engine, to);
 }
 
-function knownPaths({ namespace }: ImapSession, listed: readonly ListedFolder[]): KnownPaths {
+function knownPaths(session: ImapSession, listed: readonly ListedFolder[]): KnownPaths {
   const paths = new Set(listed.map(({ path }) => path));
-  return { namespace, isThere: path => paths.has(path) };
+  return { namespace: namespaceOfNewFolders(session, listed), isThere: path => paths.has(path) };
 }
 
 function folderAt({ folders, ids }: Engine, path: string): FolderJSON {
