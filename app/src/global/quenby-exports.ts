@@ -247,6 +247,7 @@ export { MessageUtils } from '../flux/models/message-utils';
 export { KeyManager } from '../key-manager';
 export { contentKey } from '../services/content-key';
 export { claimDeeds, claimMoments } from '../services/claims';
+export { mxRecordsForDomain } from '../platform/mx-records';
 export { expandAccountWithCommonSettings } from '../services/server-settings/expand-account';
 export { finalizeAndValidateAccount } from '../services/server-settings/finalize-account';
 export { idForAccount } from '../services/server-settings/account-id';

@@ -10,6 +10,7 @@ import {
 } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
 import { firstPage, type PageId } from './first-page';
+import type { ShownFailure } from './forms/connect-failure';
 import { OnboardingActions } from './onboarding-actions';
 import { setOtherProvider } from './setup-providers';
 
@@ -21,6 +22,7 @@ class SetupFlow extends QuenbyStore {
   private pages!: readonly PageId[];
   private accountUnderEdit!: Account;
   private obstacle: string | null = null;
+  private failure: ShownFailure | undefined;
 
   constructor() {
     super();
@@ -53,6 +55,11 @@ class SetupFlow extends QuenbyStore {
 
   account(): Account {
     return this.accountUnderEdit;
+  }
+
+  /** What has led to this page, where something went wrong before it. */
+  formerFailure(): ShownFailure | undefined {
+    return this.failure;
   }
 
   /** Why this computer cannot keep a password now, as far as is known. */
@@ -90,11 +97,13 @@ class SetupFlow extends QuenbyStore {
   private moveToPreviousPage() {
     if (this.pages.length === 1) return;
     this.pages = this.pages.slice(0, -1);
+    this.failure = undefined;
     this.trigger();
   }
 
-  private moveToPage(page: PageId) {
+  private moveToPage(page: PageId, failure?: ShownFailure) {
     this.pages = [...this.pages, page];
+    this.failure = failure;
     this.trigger();
   }
 

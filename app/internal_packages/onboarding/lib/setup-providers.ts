@@ -33,7 +33,7 @@ export function setupProviders(): readonly [kestova: SetupProvider, other: Setup
         ? localized('Connect another mail provider')
         : localized('Add your mailbox'),
       note: localized(
-        'Use your email address and its password. For Gmail, Outlook.com or iCloud, use an app password from that provider.',
+        'Use your email address and its password. For Gmail, Yahoo or iCloud, use an app password from that provider.',
       ),
       headerIcon: 'setup-icon-provider-imap.png',
       color: '#5a6470',

@@ -5,10 +5,12 @@ import {
   RegExpUtils,
   expandAccountWithCommonSettings,
   localized,
+  mxRecordsForDomain,
 } from 'quenby-exports';
 import { OnboardingActions } from '../onboarding-actions';
 import { isOtherProvider, type SetupProvider } from '../setup-providers';
 import { FormField } from './form-field';
+import { isAtProton, throughBridge } from './proton-bridge';
 import type { FormProps, Verdict } from './setup-form';
 
 /** Comes along when an address is pasted: a name, a "mailto:", the end of a sentence. */
@@ -83,9 +85,11 @@ AccountBasicSettingsForm.submit = async (
   const { imap_password } = settings;
   const plain = new Account({ name, emailAddress, provider, settings: { imap_password } });
   const isReconnecting = Boolean(AppEnv.getWindowProps().existingAccountJSON);
-  const account = await expandAccountWithCommonSettings(plain, {
-    kestovaOnly: !isReconnecting && !isOtherProvider(),
-  });
+  const kestovaOnly = !isReconnecting && !isOtherProvider();
+  const found = await expandAccountWithCommonSettings(plain, { kestovaOnly });
+  const mailHosts = kestovaOnly ? [] : await mxRecordsForDomain(emailAddress.split('@').at(-1)!);
+  const account =
+    !kestovaOnly && isAtProton(emailAddress, mailHosts) ? throughBridge(found) : found;
   OnboardingActions.setAccount(account);
   if (account.settings.imap_host && account.settings.smtp_host) await connect(account);
   else OnboardingActions.moveToPage('account-settings-imap');

@@ -20,7 +20,12 @@ const basicPage: ConnectAttempt = {
   isBasicPage: true,
   isReconnecting: false,
   isOtherProvider: true,
-  provider: 'imap',
+  account: {
+    provider: 'imap',
+    emailAddress: 'ann@example.org',
+    settings: { imap_host: 'imap.example.org', smtp_host: 'smtp.example.org' },
+    mailHosts: ['mx.example.org'],
+  },
   setupProvider: { note: 'Use your password.' } as ConnectAttempt['setupProvider'],
 };
 const serverPage = { ...basicPage, isBasicPage: false };
@@ -33,7 +38,41 @@ it.each([
     { ...basicPage, isReconnecting: true, isOtherProvider: false },
   ],
 ])('shows the servers when %s', (_case, error, attempt) => {
-  expect(outcomeOfFailure(error, attempt)).toBe('show-servers');
+  const { showsServers, failure } = outcomeOfFailure(error, attempt);
+  expect(showsServers).toBe(true);
+  // Or nobody would know why they are there.
+  expect(failure.errorMessage).toBe(error.message);
+});
+
+it.each([
+  [/its own sign-in page/, 'imap', 'outlook.office365.com', 'ann@example.org', []],
+  [/its own sign-in page/, 'smtp', 'smtp-mail.outlook.com', 'ann@hotmail.com', []],
+  // Only filtered there.
+  [/ app password /, 'imap', 'imap.firm.com', 'ann@firm.com', ['firm.mail.protection.outlook.com']],
+  [/your Apple account/, 'imap', 'imap.mail.me.com', 'ann@family.org', ['mx01.mail.icloud.com']],
+  [/ app password /, 'imap', 'imap.mail.me.com', 'ann@me.com', ['mx01.mail.icloud.com']],
+  [/Bridge” has to run/, 'imap', '127.0.0.1', 'ann@proton.me', []],
+  [/Bridge” has to run/, 'imap', '127.0.0.1', 'ann@family.org', ['mail.protonmail.ch']],
+  [/ app password /, 'imap', '127.0.0.1', 'ann@example.org', []],
+])('says %s when %s at %s refuses %s', (words, protocol, host, emailAddress, mailHosts) => {
+  const settings = { [`${protocol}_host`]: host, [`${protocol}_username`]: emailAddress };
+  const account = { provider: 'imap', emailAddress, settings, mailHosts };
+  const error = wrongPassword(protocol.toUpperCase());
+  const { showsServers, failure } = outcomeOfFailure(error, { ...basicPage, account });
+  expect(showsServers).toBe(false);
+  expect(failure.errorMessage).toMatch(words);
+});
+
+it.each([
+  [/^If your mailbox is at Microsoft 365/, 'imap.firm.com', 'firm.mail.protection.outlook.com'],
+  [/Bridge” has to run/, '127.0.0.1', 'mail.protonmail.ch'],
+])('says %s when %s does not answer', (words, imap_host, mailHost) => {
+  const settings = { imap_host };
+  const mailHosts = [mailHost];
+  const account = { provider: 'imap', emailAddress: 'ann@firm.com', settings, mailHosts };
+  const { showsServers, failure } = outcomeOfFailure(noConnection, { ...basicPage, account });
+  expect(showsServers).toBe(true);
+  expect(failure.errorMessage).toMatch(words);
 });
 
 it.each([
@@ -74,6 +113,6 @@ it.each([
     'Use your password.\n\ntimeout',
   ],
 ])('gives %s', (_case, error, attempt, errorMessage, errorFieldNames, errorLog) => {
-  const shown = { errorMessage, errorFieldNames, errorLog };
-  expect(outcomeOfFailure(error, attempt)).toEqual(shown);
+  const failure = { errorMessage, errorFieldNames, errorLog };
+  expect(outcomeOfFailure(error, attempt)).toEqual({ showsServers: false, failure });
 });

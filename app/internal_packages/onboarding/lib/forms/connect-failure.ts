@@ -1,5 +1,6 @@
 import { DrovanError, localized } from 'quenby-exports';
 import type { SetupProvider } from '../setup-providers';
+import { wishAfterRefusal, wishWithoutServer, type FailedAccount } from './provider-wish';
 
 /** Where and how it was tried to connect. */
 export interface ConnectAttempt {
@@ -7,8 +8,7 @@ export interface ConnectAttempt {
   readonly isBasicPage: boolean;
   readonly isReconnecting: boolean;
   readonly isOtherProvider: boolean;
-  /** The account's own. */
-  readonly provider: string;
+  readonly account: FailedAccount & { readonly provider: string };
   readonly setupProvider: SetupProvider;
 }
 
@@ -29,38 +29,47 @@ export function isSignInFailure(error: Error): boolean {
   return /auth|login|password|credential/i.test(englishWordsOf(error));
 }
 
-/** "show-servers" when the servers that were looked up may be wrong, and the person should see them. */
+/** `showsServers`: those that were looked up may be wrong, and the person should see them. */
 export function outcomeOfFailure(
   error: Error,
   attempt: ConnectAttempt,
-): 'show-servers' | ShownFailure {
-  const { isBasicPage, isReconnecting, isOtherProvider, provider, setupProvider } = attempt;
+): { readonly showsServers: boolean; readonly failure: ShownFailure } {
+  const { isBasicPage, isReconnecting, isOtherProvider, account, setupProvider } = attempt;
   const log = error instanceof DrovanError ? error.rawLog : '';
   const isRefusal = isSignInFailure(error);
   // The servers are the right ones, and so is the password: they want to see the person at their site first.
   const isWantedElsewhere = /must sign in via/i.test(englishWordsOf(error));
   const mayHaveWrongServers = (isReconnecting || isOtherProvider) && !isWantedElsewhere;
-  if (isBasicPage && provider === 'imap' && mayHaveWrongServers) {
-    if (!isOtherProvider || !isRefusal) return 'show-servers';
-  }
+  const showsServers =
+    isBasicPage &&
+    account.provider === 'imap' &&
+    mayHaveWrongServers &&
+    !(isOtherProvider && isRefusal);
+  const wish = isRefusal
+    ? wishAfterRefusal(account, refusingProtocol(englishWordsOf(error)))
+    : showsServers && wishWithoutServer(account);
   const saysMore = isBasicPage && !isReconnecting && isRefusal;
-  return {
-    errorMessage: saysMore ? adviceFor(isOtherProvider) : error.message,
+  const advice = wish || (saysMore && adviceFor(isOtherProvider));
+  const failure = {
+    errorMessage: advice || error.message,
     errorFieldNames: fieldsToBlame(englishWordsOf(error)),
-    errorLog: [setupProvider.note, ...(saysMore ? [error.message] : []), log].join('\n\n'),
+    errorLog: [setupProvider.note, ...(advice ? [error.message] : []), log].join('\n\n'),
   };
+  return { showsServers, failure };
 }
 
 function adviceFor(isOtherProvider: boolean): string {
   return isOtherProvider
     ? localized(
-        'Could not sign in. Check the email address and password. Many providers need an app password for mail apps.',
+        'Could not sign in. Check the email address and password. Many providers need an app password for mail apps. At some, IMAP has to be switched on in their settings first.',
       )
     : localized('Could not sign in. Check the email address and password of your Kestova mailbox.');
 }
 
 function fieldsToBlame(words: string): readonly string[] {
   if (!words.includes('Authentication Error')) return [];
-  const protocol = /smtp/i.test(words) ? 'smtp' : 'imap';
+  const protocol = refusingProtocol(words);
   return [`settings.${protocol}_username`, `settings.${protocol}_password`];
 }
+
+const refusingProtocol = (words: string) => (/smtp/i.test(words) ? 'smtp' : 'imap');

@@ -1,6 +1,11 @@
 import { Component, createRef, type FormEvent } from 'react';
 import { RetinaImg } from 'quenby-component-kit';
-import { finalizeAndValidateAccount, localized, type Account } from 'quenby-exports';
+import {
+  finalizeAndValidateAccount,
+  localized,
+  mxRecordsForDomain,
+  type Account,
+} from 'quenby-exports';
 import { HeaderIcon } from '../header-icon';
 import { OnboardingActions } from '../onboarding-actions';
 import { OnboardingStore } from '../onboarding-store';
@@ -47,6 +52,7 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
     ...this.judged(this.props.account.clone()),
     errorLog: '',
     submitting: false,
+    ...OnboardingStore.formerFailure(),
   };
 
   override componentDidMount() {
@@ -150,7 +156,7 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
       await finalizeAndValidateAccount(account);
     } catch (error) {
       if (!isSignInFailure(error as Error)) forgetLastSignInAttempt(emailAddress);
-      if (!this.hasGone) this.tell(error as Error, account);
+      await this.tell(error as Error, account);
       return;
     }
     forgetSignInAttempts(emailAddress);
@@ -160,16 +166,19 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
     OnboardingActions.finishAndAddAccount(account);
   };
 
-  private tell(error: Error, account: Account) {
-    const outcome = outcomeOfFailure(error, {
+  private async tell(error: Error, account: Account) {
+    const { provider, emailAddress, settings } = account;
+    const mailHosts = await mxRecordsForDomain(emailAddress.split('@').at(-1)!);
+    if (this.hasGone) return;
+    const { showsServers, failure } = outcomeOfFailure(error, {
       isBasicPage: Boolean(this.props.Form.submit),
       isReconnecting: isReconnecting(),
       isOtherProvider: isOtherProvider(),
-      provider: account.provider,
+      account: { provider, emailAddress, settings, mailHosts },
       setupProvider: providerConfigFor(),
     });
-    if (outcome === 'show-servers') OnboardingActions.moveToPage('account-settings-imap');
-    else this.show(outcome, account);
+    if (showsServers) OnboardingActions.moveToPage('account-settings-imap', failure);
+    else this.show(failure, account);
   }
 
   /** @param account as it was tried, with all that was found for it */
