@@ -94,6 +94,16 @@ it.each([
   expect(Boolean(occurrence!.isDeclined)).toBe(expected);
 });
 
+it.each([
+  ['ann', 'zoe', false],
+  ['ann', 'ann', true],
+  ['zoe', 'zoe', true],
+])('takes a meeting of %s for open while %s has not answered: %s', (host, guest, expected) => {
+  const people = [`ORGANIZER:mailto:${host}@example.org`, `ATTENDEE:mailto:${guest}@example.org`];
+  const meeting = event('e1', ['DTSTART:20240102T090000Z', ...people]);
+  expect(occurrencesForEvents([meeting], january)[0]!.isPending).toBe(expected);
+});
+
 it('keeps an event in sight whose text cannot be read', () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => undefined);
   const span = { recurrenceStart: at('2024-01-02'), recurrenceEnd: at('2024-01-03') };

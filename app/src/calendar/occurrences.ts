@@ -169,7 +169,7 @@ function occurrenceAt(
   const text = (name: string) => String(component.getFirstPropertyValue(name) ?? '');
   const status = text('status').toUpperCase();
   const attendees = attendeesOf(component);
-  const answer = ownAnswer(attendees);
+  const answer = ownAnswer(attendees, accountId, organizerOf(component));
   const isAwaitingAnswer = answer !== undefined && !['ACCEPTED', 'DECLINED'].includes(answer);
   const organizer = text('organizer');
   return {
@@ -201,10 +201,22 @@ function attendeesOf(component: ICAL.Component): EventAttendee[] {
   }));
 }
 
-/** Undefined for somebody who was not invited. */
-function ownAnswer(attendees: readonly EventAttendee[]): string | undefined {
-  const { AccountStore } = hub();
-  const own = attendees.find(({ email }) => email && AccountStore.accountForEmail(email));
+/**
+ * Undefined for somebody who was not invited. Who has invited another account of their own comes, whatever that one's
+ * answer is: it may never get into the organizer's text.
+ */
+function ownAnswer(
+  attendees: readonly EventAttendee[],
+  accountId: string,
+  organizer: string | null,
+): string | undefined {
+  const accountOf = (email: string | null) =>
+    email ? hub().AccountStore.accountForEmail(email)?.id : undefined;
+  const isOrganizer = accountOf(organizer) === accountId;
+  const own = attendees.find(({ email }) => {
+    const invited = accountOf(email);
+    return isOrganizer ? invited === accountId : invited !== undefined;
+  });
   return own?.partstat.toUpperCase();
 }
 
