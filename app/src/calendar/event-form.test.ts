@@ -120,6 +120,33 @@ describe('an edited event', () => {
   });
 });
 
+it.each([
+  ['an event', editedEvent],
+  [
+    'a date',
+    (...[ics, before, after]: Parameters<typeof editedEvent>) =>
+      editedDate(ics, before.start, before, after),
+  ],
+])('keeps who was invited to %s meanwhile, and what guests have answered', (_, edited) => {
+  const guest = (name: string) => ({ email: `${name}@b.org`, name: '', partstat: 'NEEDS-ACTION' });
+  const meeting = (...people: string[]) =>
+    calendar(...event('DTSTART:20240304T110000Z', 'RRULE:FREQ=DAILY', ...people));
+  const before = { ...formOf(meeting()), attendees: ['ann', 'ben'].map(guest) };
+  const after = { ...before, attendees: ['ann', 'dan'].map(guest) };
+  const now = meeting(
+    ...['ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@b.org', 'ATTENDEE:mailto:ben@b.org'],
+    'ATTENDEE:mailto:cy@b.org',
+  );
+  const people = edited(now, before, after)
+    .split('BEGIN:VEVENT')
+    .at(-1)!
+    .match(/ATTENDEE.*/g);
+  expect(people).toEqual([
+    ...['ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@b.org', 'ATTENDEE:mailto:cy@b.org'],
+    expect.stringContaining('dan@b'),
+  ]);
+});
+
 it('leaves no formatted copy of notes that were changed', () => {
   const formatted = calendar(
     ...event(

@@ -1,5 +1,5 @@
 import type { Event } from '../flux/models/event';
-import type { ShowAs } from '../icalendar/event-text';
+import { attendeesIn, type Invitee, type ShowAs } from '../icalendar/event-text';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
 import type { EventAttendee, EventOccurrence } from './occurrences';
@@ -101,7 +101,9 @@ export function editedEvent(ics: string, before: EventForm, after: EventForm): s
     const value = changes[name];
     if (value !== undefined) text = ICSEventHelpers.updateEventProperty(text, name, value);
   }
-  if (attendees) text = ICSEventHelpers.updateAttendees(text, attendees);
+  if (attendees) {
+    text = ICSEventHelpers.updateAttendees(text, withNewGuests(text, before.attendees, attendees));
+  }
   if (alarm) text = ICSEventHelpers.setEventAlarm(text, alarm);
   if (showAs) text = ICSEventHelpers.setEventShowAs(text, showAs);
   if (hasNewTimes || timezone) {
@@ -120,12 +122,30 @@ export function editedDate(
   before: EventForm,
   after: EventForm,
 ): string {
-  const { repeat, hasNewTimes, ...edits } = changesIn(before, after);
+  const { repeat, hasNewTimes, attendees, ...changes } = changesIn(before, after);
   const { masterIcs, recurrenceId } = ICSEventHelpers.createRecurrenceException(
     ...([ics, scheduledStart, after.start, after.end, after.allDay] as const),
   );
+  const date = ICSEventHelpers.textOfDate(masterIcs, scheduledStart);
+  const edits = {
+    ...changes,
+    attendees: attendees && withNewGuests(date, before.attendees, attendees),
+  };
   return withRule(ICSEventHelpers.applyEditsToException(masterIcs, recurrenceId, edits), repeat);
 }
+
+/** Others may have invited somebody since the form was opened, and guests may have answered. */
+function withNewGuests(ics: string, before: Guests, after: Guests): Guests {
+  const isIn = (guests: Guests, { email }: Invitee) =>
+    guests.some(guest => guest.email.toLowerCase() === email.toLowerCase());
+  const invited = attendeesIn(ics);
+  return [
+    ...invited.filter(guest => isIn(after, guest) || !isIn(before, guest)),
+    ...after.filter(guest => !isIn(before, guest) && !isIn(invited, guest)),
+  ];
+}
+
+type Guests = readonly Invitee[];
 
 /** The text of a series that ends with one of its dates. What else was changed concerns this date alone. */
 export function endedSeries(

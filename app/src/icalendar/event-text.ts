@@ -209,6 +209,14 @@ export function updateAttendees(ics: string, attendees: readonly Invitee[]): str
   return root.toString();
 }
 
+/** By the names with which `updateAttendees` finds them again. */
+export function attendeesIn(ics: string): Invitee[] {
+  const { event } = findEvent(ics);
+  return (event?.getAllProperties('attendee') ?? []).map(person => ({
+    email: nameOfPerson(person),
+  }));
+}
+
 /** Whoever stays keeps what else is known of them: that they preside, or that they are a room. */
 export function writeAttendees(event: ICAL.Component, attendees: readonly Invitee[]): void {
   const former = event.getAllProperties('attendee');
