@@ -170,6 +170,13 @@ it('stays in view while a long text is scrolled, but never below it', async () =
     }, scrollTop);
   expect(await top(0)).toBe(20);
   expect(await top(300)).toBe(20);
+  const place = (style: string) =>
+    page.locator('.scroll-region-content').evaluate((region, css) => {
+      (region as HTMLElement).style.cssText = `position:absolute;overflow:auto;${css}`;
+    }, style);
+  await place('top:0;height:300px');
+  await expect.poll(() => top(0)).toBe(0);
+  await place('top:20px;height:200px');
 
   // The caret is never below it.
   await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());

@@ -58,10 +58,11 @@ const scrollRegions = () => document.querySelectorAll('.scroll-region-content');
 /** Moves the controls within the place that they have in the layout, but never below the text. */
 function keepInView(outer: HTMLElement, floating: HTMLElement): () => void {
   const region = outer.closest<HTMLElement>('.scroll-region-content');
-  const topLimit = region ? unzoomed(region.getBoundingClientRect()).top : 0;
   // Or the caret would go on below the controls when the text is scrolled up to it.
   const keepClear = (height: string) => region?.style.setProperty('scroll-padding-top', height);
   const follow = () => {
+    // Anew each time: a message in a box of its own can be moved and enlarged.
+    const topLimit = region ? unzoomed(region.getBoundingClientRect()).top : 0;
     const { top, height } = unzoomed(outer.getBoundingClientRect());
     const isAbove = top < topLimit;
     const lowest = outer.parentElement!.clientHeight - height;
@@ -76,6 +77,7 @@ function keepInView(outer: HTMLElement, floating: HTMLElement): () => void {
   takeHeight();
   const resizes = new ResizeObserver(takeHeight);
   resizes.observe(floating);
+  if (region) resizes.observe(region);
   for (const region of scrollRegions()) region.addEventListener('scroll', follow);
   return () => {
     resizes.disconnect();
