@@ -87,6 +87,15 @@ it('shows one pane at a time on a telephone, and the folders above it', async ()
   expect(width).toBe(COMPUTER.width);
 });
 
+it('has room for all buttons of a conversation on the narrowest computer', async () => {
+  const page = await openAt({ width: 1024, height: 700 });
+  await row(page, 'Papers').click();
+  const button = page.locator('.message-list-header-bar').getByTitle('Add to Tasks');
+  await button.waitFor();
+  const { x, width } = (await button.boundingBox())!;
+  expect(x + width).toBeLessThanOrEqual(1024);
+});
+
 it('leads back from whatever is open as from a page', async () => {
   const page = await openAt(TELEPHONE);
   await row(page, 'Papers').tap();

@@ -40,7 +40,8 @@ export const ResizableHandle = {
 
 export interface ResizableRegionProps extends Omit<HTMLAttributes<HTMLDivElement>, 'onResize'> {
   readonly handle?: Handle;
-  readonly initialWidth?: number;
+  /** In pixels, or as a length of style sheets. */
+  readonly initialWidth?: number | string;
   readonly minWidth?: number;
   readonly maxWidth?: number;
   readonly initialHeight?: number;
@@ -51,7 +52,7 @@ export interface ResizableRegionProps extends Omit<HTMLAttributes<HTMLDivElement
 }
 
 interface ResizableRegionState {
-  readonly width?: number;
+  readonly width?: number | string;
   readonly height?: number;
 }
 
@@ -138,7 +139,8 @@ export class ResizableRegion extends Component<ResizableRegionProps, ResizableRe
   }
 
   private report({ width, height }: ResizableRegionState) {
-    this.props.onResize?.(height ?? width);
+    // Pressed without being dragged, the edge stays where the window puts it.
+    this.props.onResize?.(height ?? (typeof width === 'string' ? undefined : width));
   }
 }
 

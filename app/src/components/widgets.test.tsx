@@ -133,6 +133,18 @@ it('resizes between its limits, and tells the size once more at the end', () => 
   expect((container.firstElementChild as HTMLElement).style.height).toBe('250px');
 });
 
+it('leaves a region to follow the window until its edge is dragged', () => {
+  const onResize = vi.fn();
+  const { container } = render(<ResizableRegion initialWidth="50vw" onResize={onResize} />);
+  const region = container.firstElementChild as HTMLElement;
+  for (const type of ['mousedown', 'mouseup']) {
+    const event = new MouseEvent(type, { bubbles: true });
+    act(() => void region.querySelector('.flexbox-handle-right')!.dispatchEvent(event));
+  }
+  expect(region.style.width).toBe('50vw');
+  expect(onResize.mock.calls.flat().filter(Boolean)).toEqual([]);
+});
+
 it('turns a switch by mouse and keyboard, but not by leaving it', () => {
   const onChange = vi.fn();
   const { container } = render(<Switch checked label="Sounds" onChange={onChange} />);

@@ -12,11 +12,14 @@ export interface ComponentFacts {
   readonly displayName?: string;
   /** False for a component that leaves its failures to the view around it. */
   readonly containerRequired?: boolean;
-  /** How wide its column can be, in pixels, and how wide it is until somebody drags its edge. */
+  /**
+   * How wide its column can be, in pixels, and how wide it is until somebody drags its edge. That may also be a
+   * length of style sheets, which follows the window.
+   */
   readonly containerStyles?: {
     readonly minWidth?: number;
     readonly maxWidth?: number;
-    readonly width?: number;
+    readonly width?: number | string;
   };
 }
 

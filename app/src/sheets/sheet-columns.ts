@@ -8,7 +8,7 @@ export interface SheetColumn {
   readonly minWidth: number;
   readonly maxWidth: number;
   /** As the person has left it, or as its components would like it. */
-  readonly width?: number;
+  readonly width?: number | string;
   readonly handle: (typeof ResizableHandle)['Left' | 'Right'];
 }
 

@@ -32,7 +32,12 @@ export function SidebarViewSwitcher() {
   );
 }
 SidebarViewSwitcher.displayName = 'SidebarViewSwitcher';
-SidebarViewSwitcher.containerStyles = { minWidth: 150, maxWidth: 300 };
+SidebarViewSwitcher.containerStyles = {
+  minWidth: 150,
+  maxWidth: 300,
+  // Beside the list, it leaves a laptop's message enough room for mail of the usual width.
+  width: 'clamp(240px, 100vw / var(--zoom, 1) - 1100px, 300px)',
+};
 
 function ContactCard() {
   const contact = useStores([FocusedContactsStore], () => FocusedContactsStore.focusedContact());

@@ -5,10 +5,13 @@ import type { ThreadListItem } from './thread-list-item';
 /** Sizes that themes can set. The style sheet uses the same numbers. */
 const sizeOf = (name: string, usual: number) => DOMUtils.getWorkspaceCssNumberProperty(name, usual);
 
+/** In a narrow window most of the room is for the message: mail is up to 600 pixels wide. */
+const USUAL_WIDTH = 'clamp(300px, 100vw / var(--zoom, 1) - 1040px, 440px)';
+
 export const columnLimits = () => ({
   minWidth: sizeOf('thread-list-min-width', 220),
   maxWidth: sizeOf('thread-list-max-width', 3000),
-  width: 440,
+  width: USUAL_WIDTH,
 });
 
 export const narrowStyleWidth = () => sizeOf('thread-list-narrow-style-width', 540);

@@ -33,7 +33,6 @@ import { followWebLinks, openWebLink } from './web-links';
 const RESOURCES = '/';
 const WINDOW_STATE = 'quenby.windowstate.';
 const SAVE_AFTER_MS = 400;
-const THREAD_LIST_WIDTH = 440;
 
 /**
  * The environment of the client as one web page: always the main window, without others, menus or a place
@@ -110,10 +109,6 @@ export class BrowserAppEnv extends RememberingWindow {
 
   override getWindowStateKey(): string {
     return WINDOW_STATE + this.getConfigDirPath().replace('/quenby/', '');
-  }
-
-  override getColumnWidth(id: string): number | undefined {
-    return super.getColumnWidth(id) ?? (id === 'ThreadList' ? THREAD_LIST_WIDTH : undefined);
   }
 
   override storeColumnWidth(column: { id: string; width: number }): void {
