@@ -1,5 +1,7 @@
 import { once } from 'node:events';
+import { join } from 'node:path';
 import { connect as connectTls } from 'node:tls';
+import Sqlite from 'better-sqlite3';
 import { ImapFlow } from 'imapflow';
 import { createTransport } from 'nodemailer';
 import { afterEach, expect, it } from 'vitest';
@@ -94,6 +96,22 @@ it('asks for no other password while the mail server is away', async () => {
   await expect(sending).rejects.toMatchObject({ responseCode: 421 });
   // But says whose password it is.
   expect(isRefusedBehindService(failure)).toBe(true);
+
+  // And asks no server that is left alone after a refusal.
+  const database = new Sqlite(join(bed.dataFolder, 'service.db'));
+  const inAnHour = Date.now() + 3_600_000;
+  const rests = database.prepare('SELECT loginRest FROM Mailbox').pluck();
+  const restUntil = (untilAskedFor: number) => {
+    const rest = JSON.stringify({ refusals: 2, until: inAnHour, untilAskedFor });
+    database.prepare('UPDATE Mailbox SET loginRest = ?').run(rest);
+  };
+  restUntil(inAnHour);
+  await bed.mail.changePassword('ann@example.org', 'ann-secret');
+  expect(isRefusedBehindService(await connect(password).catch(error => error))).toBe(true);
+  restUntil(0);
+  expect((await connect(password)).usable).toBe(true);
+  expect(rests.all()).toContain(null);
+  database.close();
 });
 
 it('keeps no endless command of somebody who has not signed in', async () => {

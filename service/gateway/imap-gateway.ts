@@ -1,3 +1,4 @@
+import { restLeft } from '../../app/src/flux/models/login-rest';
 import {
   AWAY_BEHIND_SERVICE,
   REFUSED_BEHIND_SERVICE,
@@ -54,11 +55,18 @@ export async function serveImap(
       answer('NO [AUTHENTICATIONFAILED] The address or the password is not right');
       continue;
     }
+    // Each computer comes back every few minutes, and the server would lock the mailbox after some refusals.
+    const { id, changedAt, loginRest } = service.mailboxes.get(device.mailboxId)!;
+    if (loginRest && restLeft(loginRest, true) > 0) {
+      answer(`NO [UNAVAILABLE] ${REFUSED_BEHIND_SERVICE}`);
+      continue;
+    }
     try {
       const { upstream, capabilities } = await openImap(
         upstreamOf(service, device.mailboxId, 'imap'),
       );
       answer(`OK [CAPABILITY ${capabilities}] Signed in`);
+      if (loginRest) service.mailboxes.noteLogin(id, changedAt, null);
       logins.watch(client, device);
       client.join(upstream);
       return;
