@@ -51,7 +51,7 @@ export async function buildSite(folder, environment) {
     writeFile(join(site, 'index.html'), page('/app.js')),
     writeFile(join(site, 'auth', 'callback', 'index.html'), page('/app.js')),
     writeFile(join(site, 'app.html'), page('app.js')),
-    ...['images', 'fonts', 'animations', 'pdf-renderer'].map(name =>
+    ...['images', 'fonts', 'animations', 'pdf-renderer', 'help'].map(name =>
       share(join(folder, 'static', name), join(site, name)),
     ),
     share(join(folder, 'lang'), join(site, 'lang')),

@@ -19,7 +19,7 @@ import { copyPdfRenderer } from './copy-pdf-renderer.mjs';
 import { drawIcons } from './draw-icons.mjs';
 import { dist, root, run } from './project.mjs';
 import { writeLicenses } from './write-licenses.mjs';
-import { writePluginGuide } from './write-plugin-guide.mjs';
+import { writeGuides } from './write-guides.mjs';
 
 const common = {
   absWorkingDir: root,
@@ -238,7 +238,7 @@ async function buildInto(folder) {
     copyEmoji(join(folder, 'static')),
     copyPdfRenderer(join(folder, 'static')),
     writeLicenses(join(folder, 'static')),
-    writePluginGuide(join(folder, 'static')),
+    writeGuides(join(folder, 'static')),
     buildEngine(folder),
     buildService(folder),
     writeFile(join(folder, 'package.json'), manifest()),

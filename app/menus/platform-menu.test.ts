@@ -9,14 +9,14 @@ const commandsOf = (items: readonly MenuItem[]) =>
 
 it.each([
   // its menus, or plain items by their label, and how many commands there are in all
-  ['darwin', 'Quenby File Edit View Thread Developer Window', 82],
-  ['linux', 'File Edit View Thread Developer Window Help', 74],
+  ['darwin', 'Quenby File Edit View Thread Developer Window Help', 84],
+  ['linux', 'File Edit View Thread Developer Window Help', 76],
   [
     'win32',
-    'Edit View Thread Developer Window - View License - Sync New Mail Now - Preferences ' +
+    'Edit View Thread Developer Window - Help... Getting Started Guide... View License - Sync New Mail Now - Preferences ' +
       'Add Account... Change Theme... Install Theme... - VERSION Restart and Install Update ' +
       'Check for Updates Downloading Update - Print Current Thread - Exit',
-    74,
+    76,
   ],
 ] as const)('%s has its own menu bar', (platform, labels, commands) => {
   const menu = platformMenu({ platform, developerToolsAvailable: true });

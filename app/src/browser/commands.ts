@@ -1,7 +1,8 @@
 import { join } from 'node:path';
-import { DOCUMENTATION, FIRST_STEPS, SUPPORT_ADDRESS } from '../config/service-addresses';
+import { SUPPORT_ADDRESS } from '../config/service-addresses';
 import { localized } from '../intl';
 import { safeShell } from '../platform/safe-shell';
+import type { HelpPage } from '../services/help-pages';
 import type { HostDialogs } from '../../../host/contract';
 import type { Application } from './application';
 import { Quitting } from './quitting';
@@ -17,9 +18,10 @@ export function installCommands(application: Application) {
   const { host, windowManager, autoUpdateManager, options } = application;
   const shell = safeShell(host.shell);
   const quitting = new Quitting(application);
-  const openWebPage = (address: string | undefined) => {
-    if (address) shell.openExternal(address).catch(application.reportError);
+  const openPage = (name: string) => {
+    void shell.openPath(join(options.resourcePath, 'static', `${name}.html`));
   };
+  const openHelp = (page: HelpPage) => openPage(`help/${page}`);
   const openSetup = (title: string, windowProps: Record<string, unknown>) => {
     const window = windowManager.get(ONBOARDING_WINDOW);
     window?.show();
@@ -60,11 +62,12 @@ export function installCommands(application: Application) {
       }),
     'application:check-for-update': () => autoUpdateManager.check(),
     'application:install-update': () => autoUpdateManager.install(),
-    'application:view-help': () => openWebPage(DOCUMENTATION),
-    'application:view-getting-started': () => openWebPage(FIRST_STEPS),
-    'application:contact-support': () => openWebPage(SUPPORT_ADDRESS),
-    'application:view-license': () =>
-      void shell.openPath(join(options.resourcePath, 'static', 'all_licenses.html')),
+    'application:view-help': () => openHelp('index'),
+    'application:view-getting-started': () => openHelp('first-steps'),
+    'application:contact-support'() {
+      if (SUPPORT_ADDRESS) shell.openExternal(SUPPORT_ADDRESS).catch(application.reportError);
+    },
+    'application:view-license': () => openPage('all_licenses'),
     async 'application:toggle-dev'() {
       if (!options.isDeveloperBuild) return;
       const args = process.argv.slice(2);

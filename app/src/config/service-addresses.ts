@@ -50,23 +50,8 @@ export const SIGNATURE_ICONS = own?.site.startsWith('https:')
 
 export const SUPPORT_ADDRESS = onWebSite('contact');
 
-/** Tells how to use the program. */
-export const DOCUMENTATION = onWebSite('docs');
-
-/** How to begin. */
-export const FIRST_STEPS = onWebSite('docs/create-a-mailbox');
-
-/** How to make the system open mail links here, where the program cannot do it. */
-export const DEFAULT_CLIENT_DOCUMENTATION = onWebSite('docs/default-mail-client');
-
 /** Stands behind the "@" in the Message-ID of everything that is written in the client. */
 export const MESSAGE_ID_DOMAIN = `mail.${WEB_DOMAIN}`;
-
-/** What a search may consist of. */
-export const SEARCH_DOCUMENTATION = onWebSite('docs/search');
-
-/** How to write templates and fill them in. */
-export const TEMPLATE_DOCUMENTATION = onWebSite('docs/templates');
 
 export const SUPPORT_EMAIL = WEB_SITE && `support@${WEB_DOMAIN}`;
 

@@ -29,18 +29,16 @@ export { QuenbyAPIRequest } from '../flux/quenby-api-request';
 export { DrovanError, DrovanProcess } from '../drovan-process';
 export {
   AVATAR_SERVICE,
-  DEFAULT_CLIENT_DOCUMENTATION,
-  DOCUMENTATION,
   DOWNLOAD_SITE,
   GOOGLE_CONTACTS_SITE,
   HAS_HOSTED_SERVICE,
   KESTOVA_PRESET,
   MAP_SEARCH,
   SIGNATURE_ICONS,
-  TEMPLATE_DOCUMENTATION,
   WEB_DOMAIN,
 } from '../config/service-addresses';
 export { mayDiscardChanges } from '../services/discarded-changes';
+export { openHelp } from '../services/help-pages';
 export { TypedForm, useUnsavedForm } from '../services/unsaved-forms';
 export { portalEmailURL, portalMailboxURL } from '../services/kestova-portal';
 export {
@@ -79,7 +77,6 @@ export * as SearchQueryAST from '../services/search/search-query-ast';
 export { IMAPSearchQueryBackend } from '../services/search/search-query-backend-imap';
 export { LocalSearchQueryBackend } from '../services/search/search-query-backend-local';
 export { findsManyThreads } from '../services/search/finds-many';
-export { SEARCH_DOCUMENTATION } from '../config/service-addresses';
 
 // Models [registered by name]
 export { File } from '../flux/models/file';

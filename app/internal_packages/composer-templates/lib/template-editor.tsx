@@ -1,11 +1,5 @@
 import { ComposerEditor } from 'quenby-component-kit';
-import {
-  Actions,
-  Platform,
-  TEMPLATE_DOCUMENTATION,
-  localized,
-  localizedReactFragment,
-} from 'quenby-exports';
+import { Actions, localized, localizedReactFragment, openHelp } from 'quenby-exports';
 import { useRef, useState, type ComponentRef } from 'react';
 import type { Template } from './template-store';
 import { useTemplateText } from './use-template-text';
@@ -19,7 +13,7 @@ export function TemplateEditor({ template }: { readonly template: Template | und
   const editor = useRef<ComponentRef<typeof ComposerEditor>>(null);
   const isEditable = text.state === 'editable';
   return (
-    <div className={template ? 'template-editor' : 'template-editor empty'} inert={!template}>
+    <div className={template ? 'template-editor' : 'template-editor empty'}>
       <input
         type="text"
         className="template-name"
@@ -38,6 +32,7 @@ export function TemplateEditor({ template }: { readonly template: Template | und
       />
       <div
         className="template-text"
+        inert={!template}
         onClick={({ target, currentTarget }) => {
           if (target === currentTarget && isEditable) editor.current?.focusEndAbsolute();
         }}
@@ -57,18 +52,12 @@ export function TemplateEditor({ template }: { readonly template: Template | und
         )}
       </div>
       <p className="template-note">
-        {TEMPLATE_DOCUMENTATION
-          ? localizedReactFragment(
-              'Changes are saved automatically. View the %@ for tips and tricks.',
-              <button
-                type="button"
-                className="link"
-                onClick={() => void Platform.shellBridge.openExternal(TEMPLATE_DOCUMENTATION!)}
-              >
-                {localized('Templates Guide')}
-              </button>,
-            )
-          : localized('Changes are saved automatically.')}
+        {localizedReactFragment(
+          'Changes are saved automatically. View the %@ for tips and tricks.',
+          <button type="button" className="link" onClick={() => openHelp('templates')}>
+            {localized('Templates Guide')}
+          </button>,
+        )}
       </p>
     </div>
   );

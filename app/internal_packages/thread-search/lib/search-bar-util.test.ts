@@ -6,7 +6,7 @@ import {
   wrapInQuotes,
 } from './search-bar-util';
 
-vi.mock('quenby-exports', () => ({ localized: (text: string) => text, SEARCH_DOCUMENTATION: '' }));
+vi.mock('quenby-exports', () => ({ localized: (text: string) => text }));
 
 const NONE = { token: null, term: null, index: -1, length: 0 };
 

@@ -2,15 +2,11 @@ import {
   CategoryStore,
   ContactStore,
   DatabaseStore,
-  SEARCH_DOCUMENTATION,
   SearchQueryParser,
   Thread,
   localized,
   type Category,
 } from 'quenby-exports';
-
-/** Explains all that a search can say. */
-export const LearnMoreURL = SEARCH_DOCUMENTATION;
 
 /** A line below the search field. */
 export interface Suggestion {

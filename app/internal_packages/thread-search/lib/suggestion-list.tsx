@@ -1,6 +1,5 @@
-import { localized } from 'quenby-exports';
-import type { MouseEvent } from 'react';
-import { LearnMoreURL, TokenSuggestionsForEmpty, type Suggestion } from './search-bar-util';
+import { localized, openHelp } from 'quenby-exports';
+import { TokenSuggestionsForEmpty, type Suggestion } from './search-bar-util';
 
 export interface SuggestionListProps {
   readonly id: string;
@@ -40,13 +39,9 @@ export function SuggestionList(props: SuggestionListProps) {
       {suggestions === TokenSuggestionsForEmpty && (
         <div className="search-tip">
           {localized('Pro tip: Combine search terms with AND and OR to create complex queries.')}{' '}
-          {LearnMoreURL && <a onMouseDown={openDocumentation}>{localized('Learn more')} &gt;</a>}
+          <a onMouseDown={() => openHelp('search')}>{localized('Learn more')} &gt;</a>
         </div>
       )}
     </div>
   );
-}
-
-function openDocumentation({ metaKey }: MouseEvent) {
-  AppEnv.windowEventHandler.openLink({ href: LearnMoreURL!, metaKey });
 }

@@ -1,6 +1,6 @@
-import { DOCUMENTATION } from '../../config/service-addresses';
 import { hub } from '../../global/hub';
 import { deliverBrowserIpc, ipcBridge } from '../../platform/ipc';
+import { openHelp } from '../../services/help-pages';
 import { portalEmailURL } from '../../services/kestova-portal';
 import { openWebLink } from './web-links';
 
@@ -14,9 +14,7 @@ const commands: Readonly<Record<string, () => void>> = {
   'application:show-calendar': () => showSheet('Calendar'),
   'application:show-contacts': () => showSheet('Contacts'),
   'application:show-tasks': () => showSheet('Tasks'),
-  'application:view-help'() {
-    if (DOCUMENTATION) openWebLink(DOCUMENTATION);
-  },
+  'application:view-help': () => openHelp('index'),
 };
 
 export function answerApplicationCommands(): void {

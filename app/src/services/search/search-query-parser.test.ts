@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { expect, it } from 'vitest';
 import {
   MatchQueryExpression,
@@ -10,7 +11,7 @@ import {
   type TextQueryExpression,
   type UnreadStatusQueryExpression,
 } from './search-query-ast';
-import { SearchQueryParser } from './search-query-parser';
+import { FLAGS, SearchQueryParser, TERMS } from './search-query-parser';
 
 /** Writes a tree as the table below does. */
 class Written extends SearchQueryExpressionVisitor<string> {
@@ -124,4 +125,16 @@ it('tells what a visitor cannot handle', () => {
     'Abstract function not implemented!: InQueryExpression',
   );
   expect(() => new MatchQueryExpression('').isMatchCompatible()).toThrow('Invalid node');
+});
+
+it('has its words explained to people', async () => {
+  const page = await readFile('docs/help/search.md', 'utf8');
+  const explained = page.match(/^\| `.*?(?= \|)/gm)!.flatMap(row => row.match(/\w+:\w+/g)!);
+  const flags = Object.entries(FLAGS).flatMap(([word, values]) =>
+    Object.keys(values).map(value => `${word}:${value}`),
+  );
+  const withoutTerm = (words: string) => words.replace(/^(?!IS:|HAS:)(\w+):.*/, '$1');
+  expect(explained.map(words => withoutTerm(words.toUpperCase())).sort()).toEqual(
+    [...Object.keys(TERMS), ...flags].sort(),
+  );
 });

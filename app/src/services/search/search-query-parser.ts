@@ -21,7 +21,7 @@ const SEPARATORS = /[ \t\n]*/y;
 const WORD = /[^ \t\n():]+/y;
 
 /** What can follow a colon, by the word before it. */
-const TERMS: Readonly<Record<string, (text: TextQueryExpression) => QueryExpression>> = {
+export const TERMS: Readonly<Record<string, (text: TextQueryExpression) => QueryExpression>> = {
   FROM: text => new FromQueryExpression(text),
   TO: text => new ToQueryExpression(text),
   SUBJECT: text => new SubjectQueryExpression(text),
@@ -31,7 +31,7 @@ const TERMS: Readonly<Record<string, (text: TextQueryExpression) => QueryExpress
   AFTER: text => new DateQueryExpression(text, 'after'),
 };
 
-const FLAGS: Readonly<Record<string, Readonly<Record<string, () => QueryExpression>>>> = {
+export const FLAGS: Readonly<Record<string, Readonly<Record<string, () => QueryExpression>>>> = {
   IS: {
     READ: () => new UnreadStatusQueryExpression(false),
     UNREAD: () => new UnreadStatusQueryExpression(true),

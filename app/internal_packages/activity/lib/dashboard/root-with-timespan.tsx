@@ -1,10 +1,4 @@
-import {
-  Actions,
-  DOCUMENTATION,
-  Platform,
-  localized,
-  localizedReactFragment,
-} from 'quenby-exports';
+import { Actions, Platform, localized, localizedReactFragment, openHelp } from 'quenby-exports';
 import { useEffect, useRef } from 'react';
 import { exportReport } from './export-report';
 import { LoadingCover } from './loading-cover';
@@ -95,14 +89,9 @@ export function RootWithTimespan({ accountIds, timespan }: RootWithTimespanProps
       )}
 
       <div className="activity-buttons">
-        {DOCUMENTATION && (
-          <button
-            className="btn"
-            onClick={() => void Platform.shellBridge.openExternal(DOCUMENTATION!)}
-          >
-            {localized('Learn More')}
-          </button>
-        )}
+        <button className="btn" onClick={() => openHelp('activity')}>
+          {localized('Learn More')}
+        </button>
         <button className="btn" onClick={startExport}>
           {localized('Export Raw Data')}
         </button>

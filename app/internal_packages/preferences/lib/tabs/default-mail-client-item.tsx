@@ -1,9 +1,4 @@
-import {
-  DEFAULT_CLIENT_DOCUMENTATION,
-  DefaultClientHelper,
-  Platform,
-  localized,
-} from 'quenby-exports';
+import { DefaultClientHelper, Platform, localized, openHelp } from 'quenby-exports';
 import { useEffect, useState } from 'react';
 import { CheckboxSetting } from '../checkbox-setting';
 
@@ -34,7 +29,6 @@ export function DefaultMailClientItem() {
 
   const label = localized('Use Quenby as default mail client');
   if (isDefault === null) {
-    if (!Platform.isWindows() && !DEFAULT_CLIENT_DOCUMENTATION) return null;
     return (
       <button className="btn btn-small" onClick={leadToSettings}>
         {label}
@@ -59,5 +53,5 @@ DefaultMailClientItem.displayName = 'DefaultMailClientItem';
 
 function leadToSettings() {
   if (Platform.isWindows()) helper.registerForURLScheme('mailto');
-  else void Platform.shellBridge.openExternal(DEFAULT_CLIENT_DOCUMENTATION!);
+  else openHelp('default-mail-client');
 }

@@ -50,8 +50,15 @@ it('shows a plug-in and a theme that work', async () => {
   await expect.poll(paper).toBe('rgb(255, 240, 243)');
 });
 
-it('opens from the menu', async () => {
-  await running.page.evaluate(() => AppEnv.commands.dispatch('window:create-package'));
+it.each([
+  ['Developer', 'Create a Plugin...', '<h2>A complete plug-in</h2>'],
+  ['Help', 'Quenby Help', '<a href="first-steps.html">'],
+  ['Help', 'Getting Started Guide', '<h1>First steps</h1>'],
+])('"%s > %s" opens its page', async (menu, name, text) => {
+  const { page } = running;
+  await page.getByTitle('Application menu').last().click();
+  await page.getByRole('menuitem', { name: menu }).click();
+  await page.getByRole('menuitem', { name }).click();
   const opened = () => readFile(join(folder, 'opened'), 'utf8').catch(() => '');
-  await expect.poll(opened).toContain('<h2>A complete plug-in</h2>');
+  await expect.poll(opened).toContain(text);
 });
