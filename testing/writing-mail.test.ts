@@ -234,6 +234,25 @@ it('goes on in the text after a Tab or an Escape too many, and after a search', 
   ]);
 });
 
+it('goes on in an answer that comes back, and answers nobody else', async () => {
+  const before = server.received.length;
+  const { keyboard } = main;
+  await open('Fair');
+  await keyboard.press('r');
+  await main.locator('[data-slate-editor]:focus').waitFor(patiently);
+  await keyboard.type('Between us');
+  server.smtp.refuse({ at: 'recipient', code: 550, times: 1 });
+  await keyboard.press('Control+Enter');
+  await main.getByRole('button', { name: 'Okay' }).waitFor(patiently);
+  await keyboard.press('Enter');
+  // "a" answers everybody elsewhere in the conversation.
+  await keyboard.type(' and nobody else');
+  await main.locator('[data-slate-editor]').getByText('Between us and nobody else').waitFor();
+  await keyboard.press('Control+Enter');
+  await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 40_000 });
+  expect(server.received.at(-1)!.to).toEqual(['ben@example.org']);
+});
+
 it('sends once, after the next start, what was sent right before the end', async () => {
   const before = server.received.length;
   const page = await answer('Minutes');

@@ -26,6 +26,7 @@ import { draftStorage } from './drafts/draft-storage';
 import { tellOfPauses, whenLeftAlone } from './drafts/left-alone';
 import { NewDrafts } from './drafts/new-drafts';
 import * as OpenSessions from './drafts/open-sessions';
+import { tellOfReturn } from './drafts/returned-draft';
 import { SentDrafts } from './drafts/sent-drafts';
 import { FocusedContentStore } from './focused-content-store';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
@@ -285,7 +286,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     setTimeout(() => {
       const focused = FocusedContentStore.focused('thread');
       if (focused && focused.id === threadId) {
-        void AppEnv.showErrorDialog(errorMessage, { detail: errorDetail });
+        void tellOfReturn(headerMessageId, errorMessage, errorDetail);
       } else {
         void this.composePopoutDraft(headerMessageId, { errorMessage, errorDetail });
       }

@@ -20,6 +20,7 @@ import { MessageBodyProcessor } from '../message-body-processor';
 import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
 import { noteNews } from './departures';
 import * as OpenSessions from './open-sessions';
+import { tellOfReturn } from './returned-draft';
 import { unableToSync } from './unable-to-sync';
 
 export interface SendOptions {
@@ -253,9 +254,10 @@ class Sending {
         failedAt: error.message,
       });
     } else if (session?.draft() && !session.hasSendableFromAddress()) {
-      void AppEnv.showErrorDialog(DraftEditingSession.unsendableFromAddressMessage());
+      void tellOfReturn(headerMessageId, DraftEditingSession.unsendableFromAddressMessage());
     } else {
-      void AppEnv.showErrorDialog(
+      void tellOfReturn(
+        headerMessageId,
         localized('Sorry, this message could not be sent. %@', error.message),
       );
       AppEnv.reportError(error, { headerMessageId });

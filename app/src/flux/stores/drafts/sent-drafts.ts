@@ -15,6 +15,7 @@ import { WorkspaceStore } from '../workspace-store';
 import { departureOf, isOnItsWay, noteNews, type News } from './departures';
 import { draftStorage } from './draft-storage';
 import * as OpenSessions from './open-sessions';
+import { isInOpenConversation } from './returned-draft';
 import { keepBeside } from './text-from-elsewhere';
 
 interface Views {
@@ -176,10 +177,4 @@ function closeComposer(headerMessageId: string): void {
 /** On a telephone even a draft in the open conversation would be out of sight, below the other messages. */
 function isAtHand(headerMessageId: string): boolean {
   return isInOpenConversation(headerMessageId) && !WorkspaceStore.isCompactLayout();
-}
-
-function isInOpenConversation(headerMessageId: string): boolean {
-  return MessageStore.items().some(
-    message => message.draft && message.headerMessageId === headerMessageId,
-  );
 }
