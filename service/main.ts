@@ -26,6 +26,7 @@ try {
       port: { type: 'string' },
       address: { type: 'string' },
       listen: { type: 'string' },
+      'mail-listen': { type: 'string' },
       certificate: { type: 'string' },
       key: { type: 'string' },
       grammar: { type: 'string' },

@@ -10,6 +10,8 @@ export interface ServiceSettings {
   readonly site: string;
   /** Where this machine listens. */
   readonly listen: { readonly host: string; readonly port: number };
+  /** At which of this machine's addresses desktops get mail; where it is not said, at whichever they need. */
+  readonly mailHost?: string | undefined;
   /** Where its other parts are reached. */
   readonly places: ServicePlaces;
   /** A LanguageTool server. */
@@ -28,6 +30,7 @@ export interface SettingsGiven {
   readonly port?: string | undefined;
   readonly address?: string | undefined;
   readonly listen?: string | undefined;
+  readonly 'mail-listen'?: string | undefined;
   readonly certificate?: string | undefined;
   readonly key?: string | undefined;
   readonly 'second-factor'?: boolean | undefined;
@@ -41,6 +44,7 @@ export function readSettings({
   port,
   address,
   listen,
+  'mail-listen': mailHost,
   certificate: cert,
   key,
   grammar,
@@ -55,6 +59,7 @@ export function readSettings({
     dataFolder: data === undefined ? usualDataFolder() : resolve(data),
     site,
     listen: { host: listen ?? '127.0.0.1', port: number },
+    mailHost,
     places: placesOf(site),
     needsSecondFactor,
     allowsLocalPush: process.env['QUENBY_LOCAL_PUSH'] === 'yes',

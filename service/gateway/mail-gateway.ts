@@ -25,11 +25,11 @@ export class MailGateway {
   constructor(private readonly service: Service) {}
 
   async listen(): Promise<void> {
-    const { places, listen } = this.service.settings;
+    const { places, listen, mailHost, certificate } = this.service.settings;
     this.certificate = await readCertificate(this.service);
     this.timer = setInterval(() => this.renewCertificate(), BETWEEN_LOOKS_AT_CERTIFICATE);
     // With a certificate that others can check it is meant for other computers.
-    const host = this.service.settings.certificate ? undefined : listen.host;
+    const host = mailHost ?? (certificate ? undefined : listen.host);
     const logins = new DeviceLogins(this.service);
     this.logins = logins;
     const { imapPort, smtpPort, sievePort } = places.mail;
@@ -46,12 +46,14 @@ export class MailGateway {
       await this.open(server, port, host);
     }
     // Computers publish filters only where they can check the certificate.
-    if (!this.service.settings.certificate) return;
+    if (!certificate) return;
     const server = createPlainServer(socket => {
       const client = new LineSocket(socket);
       serveSieve(this.service, logins, client, this.certificate).catch(() => client.destroy());
     });
-    await this.open(server, sievePort, host);
+    await this.open(server, sievePort, host).catch((error: Error) => {
+      console.error(`Other programs cannot reach the filters: ${error.message}`);
+    });
   }
 
   /** The proxy gets itself a new one every few weeks, long before the old one ends. */

@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { connect, createServer } from 'node:net';
 import { afterAll, expect, it, vi } from 'vitest';
 import { fetchScripts, publishQuenbyScript } from '../../app/src/browser/managesieve/operations';
 import { placesOf } from '../../app/src/config/service-places';
@@ -16,11 +18,27 @@ const bed = new ServiceBed();
 const ways: { close(): Promise<void> }[] = [];
 afterAll(() => Promise.all(ways.map(way => way.close())));
 
-it('lets a desktop publish rules on the real server, and says what that can do', async () => {
+/** Where others can check the mail server's certificate. */
+async function restart(options: readonly string[] = []) {
   await bed.stop();
   const { certificateFile } = bed.mail;
   const key = certificateFile.replace('certificate.pem', 'key.pem');
-  await bed.start(['--certificate', certificateFile, '--key', key]);
+  await bed.start(['--certificate', certificateFile, '--key', key, ...options]);
+}
+
+it('shares the machine with a mail server that has the same ports', async () => {
+  const port = placesOf(bed.site).mail.sievePort;
+  const other = createServer().listen(port, '127.0.0.1');
+  await once(other, 'listening');
+  await restart(['--mail-listen', '127.0.0.2']);
+  const client = connect(port, '127.0.0.2');
+  expect(`${await once(client, 'data')}`).toContain('"IMPLEMENTATION" "Quenby"');
+  client.destroy();
+  other.close();
+});
+
+it('lets a desktop publish rules on the real server, and says what that can do', async () => {
+  await restart();
   const host = freeAddress();
   const port = placesOf(bed.site).mail.sievePort;
   // Desktops know no other port.
