@@ -116,7 +116,8 @@ async function stateOf(account: Account, server: FilterServer): Promise<KnownSta
   // The account may have been removed, and its rules with it, before the person added it again.
   const isPublished = lastPublished(account.id) !== null;
   // The hosted service answers at once, and may have lost our script.
-  if (known?.host === host && isPublished && !known!.rulesOf && !isBrowser()) return known!;
+  const isKnown = known !== undefined && known.host === host && !known.rulesOf;
+  if (isKnown && isPublished && !isBrowser()) return known;
   return noteState(account.id, { ...(await server.state()), host });
 }
 

@@ -154,7 +154,13 @@ it('leaves the place on the server to whoever shares the mailbox and had it firs
   vi.doMock('./filter-server', () => ({
     filterServerFor: async () => ({ state: async () => state, publish }),
   }));
-  await restart();
+  const restartInBrowser = async () => {
+    await restart();
+    const { AccountStore } = await import('../flux/stores/account-store');
+    // The service tells no browser which server it is.
+    delete AccountStore.accounts()[0]!.settings.imap_host;
+  };
+  await restartInBrowser();
   // Also with a change of ours, and when all of them are gone.
   for (const value of ['sale', 'SALE']) {
     await publishRules('ann', [rule('sale', value)]);
@@ -169,6 +175,11 @@ it('leaves the place on the server to whoever shares the mailbox and had it firs
   await publishRules('ann', rules);
   expect(publish).toHaveBeenCalledOnce();
   expect(sieve.isServerOwnedRule('sale')).toBe(true);
+
+  state = { ...withRules, ...rest, rulesOf: 'ben@example.org' };
+  await restartInBrowser();
+  await publishRules('ann', rules);
+  expect(sieve.isServerOwnedRule('sale')).toBe(false);
   vi.doUnmock('./filter-server');
 });
 
