@@ -111,6 +111,25 @@ it('shows at once what is archived while there is no connection', async () => {
   expect(onServer('Picnic')).toEqual(['Family', ALL].sort());
 });
 
+it('takes back at once what was filed under a wrong label while there is no connection', async () => {
+  add('Picnic', 'INBOX', 'Family');
+  add('Other', 'Work');
+  const engine = await bed.start();
+  await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['Family', 'INBOX']);
+  await expect.poll(() => shownIn('Other'), SOON).toEqual(['Work']);
+  const { network } = bed.server.imap;
+  network.offline = true;
+  network.cut();
+  const threadIds = [threadOf('Picnic')!.id];
+  const [inbox, work] = [folder('INBOX'), folder('Work')];
+  const move = { threadIds, folder: work, previousFolder: inbox };
+  const undoneTaskId = engine.queue('ChangeFolderTask', move);
+  await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['Family', 'Work']);
+  const undo = { threadIds, folder: inbox, previousFolder: work, isUndo: true, undoneTaskId };
+  engine.queue('ChangeFolderTask', undo);
+  await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['Family', 'INBOX']);
+});
+
 it('leaves to a rule nothing that somebody has just filed', async () => {
   add('Invoice', 'INBOX', IMPORTANT);
   add('Other', 'Work');

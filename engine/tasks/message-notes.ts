@@ -103,9 +103,10 @@ function filedSince(
   for (const { id = '', wish } of notes) {
     if (wish?.folderId) brought.add(keyOfFolder(id, wish.folderId));
   }
-  return ({ id, folder }) => {
-    // Where folders are labels, it may show one that it has had all the while, and that was only read since.
-    const lyingIn = [folder.id, ...places.of(id).map(({ folderId }) => folderId)];
+  return ({ id, folder, otherFolders = [] }) => {
+    // Where folders are labels, it may show one that it has had all the while, or that was only read since.
+    const shownIn = [folder, ...otherFolders].map(other => other.id);
+    const lyingIn = [...shownIn, ...places.of(id).map(({ folderId }) => folderId)];
     return !lyingIn.some(folderId => brought.has(keyOfFolder(id, folderId)));
   };
 }
