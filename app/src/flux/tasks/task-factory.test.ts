@@ -163,17 +163,20 @@ it('can put back what a search has found in several folders', () => {
   ]);
 });
 
-it('archives out of the inbox at Gmail, in whichever list the person does it', () => {
+it('archives out of the inbox at Gmail, in whichever list and however often the person does it', () => {
   const [inbox, work, family] = ['gmail-inbox', 'work', 'family'].map(id => new Folder({ id }));
-  const from = { categoriesInView: () => [work!] };
-  const threads = [[inbox!, work!], [work!], [family!, inbox!]].map(folders =>
-    thread('gmail', { folders }),
-  );
-  const tasks = TaskFactory.tasksForArchiving({ threads, from }) as ChangeFolderTask[];
-  expect(tasks.map(task => [task.previousFolder.id, task.threadIds])).toEqual([
-    ['gmail-inbox', [threads[0]!.id, threads[2]!.id]],
-    ['work', [threads[1]!.id]],
-  ]);
+  const snoozed = new Folder({ id: 'snoozed', role: 'snoozed' });
+  const archivedFrom = (shown: Folder, ...places: Folder[][]) => {
+    const threads = places.map(folders => thread('gmail', { folders }));
+    const from = { categoriesInView: () => [shown] };
+    const tasks = TaskFactory.tasksForArchiving({ threads, from }) as ChangeFolderTask[];
+    const indexOf = (id: string) => threads.findIndex(one => one.id === id);
+    return tasks.map(task => [task.previousFolder.id, ...task.threadIds.map(indexOf)]);
+  };
+  // The second is archived already, and goes on to show under its label.
+  const places = [[inbox!, work!], [work!], [family!, inbox!]];
+  expect(archivedFrom(work!, ...places)).toEqual([['gmail-inbox', 0, 2]]);
+  expect(archivedFrom(snoozed, [snoozed, work!])).toEqual([['snoozed', 0]]);
 });
 
 it('brings all threads into one state, on the server of each account', () => {

@@ -30,6 +30,9 @@ interface UnreadGesture extends Gesture {
   readonly canBeUndone?: boolean;
 }
 
+/** What lies there is not archived yet, although it has left the inbox. */
+const WAITING: ReadonlySet<string> = new Set(['snoozed', 'spam', 'trash']);
+
 /** Has the tasks made account by account, in the order in which the threads name these. */
 export function tasksForThreadsByAccountId<T extends Task>(
   threads: readonly Thread[],
@@ -121,9 +124,15 @@ export function tasksForArchiving(gesture: MovingGesture): (ChangeFolderTask | C
       // There it means to take mail out of the inbox, also in the list of a label that it goes on to have.
       const isNew = (thread: Thread) => thread.folders.some(({ id }) => id === inbox.id);
       const inInbox = { ...gesture, from: { categoriesInView: () => [inbox] } };
+      // Its row stays in that list, and whoever presses again must not take the label off.
+      const labels =
+        gesture.from?.categoriesInView().filter(({ role }) => !WAITING.has(role)) ?? [];
+      const isArchived = (thread: Thread) =>
+        labels.some(label => thread.folders.some(({ id }) => id === label.id));
+      const others = threads.filter(thread => !isNew(thread) && !isArchived(thread));
       return [
         ...tasksForMovingTo(folder, { ...inInbox, threads: threads.filter(isNew) }),
-        ...tasksForMovingTo(folder, { ...gesture, threads: threads.filter(one => !isNew(one)) }),
+        ...tasksForMovingTo(folder, { ...gesture, threads: others }),
       ];
     },
   );
