@@ -165,7 +165,7 @@ it('can put back what a search has found in several folders', () => {
 
 it('archives out of the inbox at Gmail, in whichever list and however often the person does it', () => {
   const [inbox, work, family] = ['gmail-inbox', 'work', 'family'].map(id => new Folder({ id }));
-  const snoozed = new Folder({ id: 'snoozed', role: 'snoozed' });
+  const trash = new Folder({ id: 'trash', role: 'trash' });
   const archivedFrom = (shown: Folder, ...places: Folder[][]) => {
     const threads = places.map(folders => thread('gmail', { folders }));
     const from = { categoriesInView: () => [shown] };
@@ -176,7 +176,8 @@ it('archives out of the inbox at Gmail, in whichever list and however often the 
   // The second is archived already, and goes on to show under its label.
   const places = [[inbox!, work!], [work!], [family!, inbox!]];
   expect(archivedFrom(work!, ...places)).toEqual([['gmail-inbox', 0, 2]]);
-  expect(archivedFrom(snoozed, [snoozed, work!])).toEqual([['snoozed', 0]]);
+  // Found in the trash, say, it is to come back from there, and what is new in its conversation stays.
+  expect(archivedFrom(trash, [inbox!, trash], [work!, trash])).toEqual([['trash', 0, 1]]);
 });
 
 it('brings all threads into one state, on the server of each account', () => {

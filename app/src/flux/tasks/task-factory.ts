@@ -30,7 +30,7 @@ interface UnreadGesture extends Gesture {
   readonly canBeUndone?: boolean;
 }
 
-/** What lies there is not archived yet, although it has left the inbox. */
+/** Whoever archives what they see there means that, and nothing of its conversation in the inbox. */
 const WAITING: ReadonlySet<string> = new Set(['snoozed', 'spam', 'trash']);
 
 /** Has the tasks made account by account, in the order in which the threads name these. */
@@ -121,21 +121,25 @@ export function tasksForArchiving(gesture: MovingGesture): (ChangeFolderTask | C
       if (!inbox || !isOwnFolderOfGmail(folder)) {
         return tasksForMovingTo(folder, { ...gesture, threads });
       }
+      const inView = gesture.from?.categoriesInView() ?? [];
+      const waiting = inView.filter(({ role }) => WAITING.has(role));
+      const isWaiting = (thread: Thread) => liesIn(thread, waiting);
       // There it means to take mail out of the inbox, also in the list of a label that it goes on to have.
-      const isNew = (thread: Thread) => thread.folders.some(({ id }) => id === inbox.id);
+      const isNew = (thread: Thread) => !isWaiting(thread) && liesIn(thread, [inbox]);
       const inInbox = { ...gesture, from: { categoriesInView: () => [inbox] } };
       // Its row stays in that list, and whoever presses again must not take the label off.
-      const labels =
-        gesture.from?.categoriesInView().filter(({ role }) => !WAITING.has(role)) ?? [];
-      const isArchived = (thread: Thread) =>
-        labels.some(label => thread.folders.some(({ id }) => id === label.id));
-      const others = threads.filter(thread => !isNew(thread) && !isArchived(thread));
+      const isDone = (thread: Thread) => !isWaiting(thread) && liesIn(thread, inView);
+      const others = threads.filter(thread => !isNew(thread) && !isDone(thread));
       return [
         ...tasksForMovingTo(folder, { ...inInbox, threads: threads.filter(isNew) }),
         ...tasksForMovingTo(folder, { ...gesture, threads: others }),
       ];
     },
   );
+}
+
+function liesIn({ folders = [] }: Thread, places: readonly Category[]): boolean {
+  return folders.some(({ id }) => places.some(place => place.id === id));
 }
 
 export function tasksForMovingToTrash(gesture: MovingGesture): ChangeFolderTask[] {
