@@ -261,6 +261,14 @@ it('has the latest mail as soon as there is a network again', async () => {
   await expect.poll(subjects, { timeout: 4000 }).toContain('Homecoming');
 });
 
+it('leaves unread what is marked so as soon as it opens', async () => {
+  await row('Homecoming').click();
+  await page.keyboard.press('Shift+U');
+  // By then it would count as read.
+  await page.waitForTimeout(1500);
+  expect(await row('Homecoming').getAttribute('class')).toMatch(/\bunread\b/);
+});
+
 it('always has the focus on what a screen reader is to read, and a key that leads on', async () => {
   const focused = () =>
     page.evaluate(() => {

@@ -194,6 +194,22 @@ function ToggleUnreadButton({ items: threads }: ThreadActionProps) {
   );
 }
 
+/** The button beside offers the contrary. A conversation that has just been opened is still unread, and soon is not. */
+function HiddenKeepUnreadButton({ items: threads }: ThreadActionProps) {
+  if (threads.every(({ unread }) => unread === false)) return null;
+  const act = () => {
+    queueTasks(() =>
+      TaskFactory.tasksForSettingUnread({ threads, unread: true, source: 'Keyboard Shortcut' }),
+    );
+    Actions.popSheet();
+  };
+  return (
+    <ToolbarCommands commands={{ 'core:mark-as-unread': act }}>
+      <span />
+    </ToolbarCommands>
+  );
+}
+
 type Member = ComponentType<ThreadActionProps>;
 
 /** Buttons that are one stop for the Tab key; the arrow keys go from one to the other. */
@@ -223,5 +239,6 @@ export const MoveButtons = buttonGroup('MoveButtons', () => localized('Move Acti
 export const FlagButtons = buttonGroup('FlagButtons', () => localized('Flag Actions'), -103, [
   ToggleStarredButton,
   HiddenToggleImportantButton,
+  HiddenKeepUnreadButton,
   ToggleUnreadButton,
 ]);

@@ -8,6 +8,8 @@ import * as TypedAhead from '../../services/typed-ahead/typed-ahead';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
 import type { Thread } from '../models/thread';
+import { ChangeUnreadTask } from '../tasks/change-unread-task';
+import type { Task } from '../tasks/task';
 import * as TaskFactory from '../tasks/task-factory';
 import { AccountStore } from './account-store';
 import type { DatabaseChangeRecord } from './database-change-record';
@@ -41,6 +43,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   private showsHidden = false;
   private readonly requestedBodies = new Set<string>();
   private lastMarkedAsRead: string | undefined;
+  private readTimer: ReturnType<typeof setTimeout> | undefined;
   /** The conversation that has just taken in the messages of this one. */
   private heirId: string | undefined;
   private focusTimer: ReturnType<typeof setTimeout> | undefined;
@@ -59,6 +62,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
       this.trigger();
     });
     this.listenTo(Actions.readMailAgain, this.load);
+    this.listenTo(Actions.queueTasks, this.keepUnread);
     this.listenTo(Actions.toggleMessageIdExpanded, this.toggleExpanded);
     this.listenTo(Actions.toggleAllMessagesExpanded, this.toggleAllExpanded);
     this.listenTo(Actions.toggleHiddenMessages, this.toggleHidden);
@@ -259,7 +263,16 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     const delay: number = AppEnv.config.get('core.reading.markAsReadDelay');
     if (!shown.unread || delay < 0) return;
     // The list opens the next conversation by itself when another device has taken the former away.
-    whenAttended(() => setTimeout(() => this.markAsRead(shown.id), delay));
+    whenAttended(() => {
+      this.readTimer = setTimeout(() => this.markAsRead(shown.id), delay);
+    });
+  }
+
+  /** The person was quicker than the delay. */
+  private keepUnread(tasks: readonly Task[]): void {
+    const isKept = (task: Task) =>
+      task instanceof ChangeUnreadTask && task.unread && task.threadIds.includes(this.threadId()!);
+    if (tasks.some(isKept)) clearTimeout(this.readTimer);
   }
 
   private markAsRead(id: string): void {
