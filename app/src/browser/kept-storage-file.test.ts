@@ -68,3 +68,16 @@ it('asks the page again when the file is damaged', async () => {
   await writeFile(path, '{"MailRules');
   expect(start().file.entries()).toBeNull();
 });
+
+it.each([
+  ['asks the page again after a version has run that knows no file', 4, null],
+  ['goes on with the file after later versions', 5, { [RULES]: 'held' }],
+  ['goes on with the file at every other start', undefined, { [RULES]: 'held' }],
+])('%s', async (_, updatedFrom, held) => {
+  await writeFile(path, JSON.stringify({ [RULES]: 'held' }));
+  const { file } = start();
+  file.noteUpdate(updatedFrom);
+  expect(file.entries()).toEqual(held);
+  // Also when that start is cut off.
+  expect(start().file.entries()).toEqual(held);
+});

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DesktopHost } from '../../../host/contract';
 import { isHash } from '../flux/models/utils/plain-objects';
@@ -10,6 +10,8 @@ import { ClientPages } from './client-pages';
 const WRITE_AFTER_MS = 100;
 /** After which a full disk may have room again. */
 const TRY_AGAIN_AFTER_MS = 30_000;
+/** Programs that make an older database know nothing of this file. */
+const FIRST_DATABASE_VERSION = 5;
 
 /**
  * Holds what no page may lose from its storage, and has it in a file. What it holds is newer than that storage,
@@ -28,6 +30,18 @@ export class KeptStorageFile {
   /** Null when the page is to tell. */
   entries(): KeptEntries | null {
     return this.held && Object.fromEntries(this.held);
+  }
+
+  /**
+   * Somebody may have gone back to a former version of the program for a while. What they have changed there is in the
+   * storage alone, and newer than the file.
+   *
+   * @param updatedFrom the database's version, where an earlier program has made it
+   */
+  noteUpdate(updatedFrom: number | undefined) {
+    if (updatedFrom === undefined || updatedFrom >= FIRST_DATABASE_VERSION) return;
+    this.held = null;
+    rmSync(this.path, { force: true });
   }
 
   answer(host: Pick<DesktopHost, 'onPage' | 'onPageSync' | 'once'>) {
