@@ -12,12 +12,14 @@ import { ruleForwardTables } from './sending/rule-forwards';
 import { sentMailTables } from './sending/sent-mail';
 import { firstSightTables } from './sync/first-sight';
 import { namesakeTables } from './sync/namesakes';
+import { heldLetterTables } from './tasks/held-letters';
 import { storedTaskTables } from './tasks/stored-tasks';
 import { trackingTables } from './tracking/reading-results';
 
 /** All that is kept in an account's state file; each part of the engine describes its own. */
 export const stateTables: readonly string[] = [
   ...storedTaskTables,
+  ...heldLetterTables,
   ...chosenRoleTables,
   ...newIdTables,
   ...firstSightTables,

@@ -4,6 +4,8 @@ import type { Dav } from './dav';
 
 /** Loads the code for calendars and contacts at its first use: many accounts have neither. */
 export class LazyDav {
+  /** Called when a server has a change whose letters had to wait for that. */
+  onFreedLetters: () => void = () => undefined;
   private loading: Promise<Dav> | undefined;
   private hasStarted = false;
   private ended = false;

@@ -6,6 +6,7 @@ import {
 } from '../../app/src/utils/content-lines';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
+import { freeLetters } from '../tasks/held-letters';
 import { completeCard } from './card-text';
 import { type DavAnswer, DavFailure, DavRefusedLogin, type DavRequest } from './dav-connection';
 import { type DavObject, davObject } from './dav-objects';
@@ -58,6 +59,7 @@ export async function uploadNow(engine: Engine, change: ObjectChange): Promise<v
     if (!server) throw new KeyedError('refused', 'The calendar server is not to be found');
     await new Upload(engine, server, change).run();
     servers.noteLetIn(kind);
+    if (freeLetters(engine.state, change.id)) engine.dav.onFreedLetters();
   } catch (error) {
     servers.judge(kind, error);
     if (error instanceof DavRefusedLogin || error instanceof AllRefused) throw refusedLogin();

@@ -171,6 +171,7 @@ class SyncRun {
         processState.note({ isMailboxFull: owed.some(({ lackRoom }) => lackRoom) });
     }
     this.tasks = new TaskRunner(this.engine);
+    dav.onFreedLetters = () => void this.tasks.sendFreedLetters();
     this.downloads = new Downloads(this.engine);
     this.bodies = new AskedBodies(this.engine, this.downloads);
     this.searchRows = new SearchRows(this.engine);

@@ -3,6 +3,7 @@ import { LOGIN_REFUSED, upload } from '../dav/upload';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import type { TaskJSON } from '../model-json';
+import { holdLetters } from './held-letters';
 import type { Lane, TaskWork } from './task-work';
 
 interface Further<Task extends TaskJSON> extends Pick<TaskWork<Task>, 'shown' | 'following'> {
@@ -43,7 +44,12 @@ export function davTask<Task extends TaskJSON>(
 
     settle(change, task, notes, engine, { error }) {
       // The person may have a new password. What they have changed stays, and is sent at the next start.
-      if (error?.key === LOGIN_REFUSED) return;
+      if (error?.key === LOGIN_REFUSED) {
+        const letters = further.following?.(task) ?? [];
+        const undone = task.undoneTaskId as string | undefined;
+        for (const { id } of notes) holdLetters(engine.state, id, letters, undone);
+        return;
+      }
       for (const wanted of notes) settleChange(change, engine, task, wanted);
     },
   };

@@ -30,14 +30,19 @@ const ready = async () => {
 };
 
 /** As a window does that nobody looks at any more afterwards. */
-const change = (engine: TestEngine, id: string, { ics, ...event }: Partial<EventJSON>) => {
+const change = (
+  engine: TestEngine,
+  id: string,
+  { ics, ...event }: Partial<EventJSON>,
+  undoneTaskId?: string,
+) => {
   const [{ aid, id: calendarId }] = bed.stored<CalendarJSON>('Calendar') as [CalendarJSON];
   const letter = {
     ...{ id: `${id}-letter`, aid, status: 'local', __cls: 'SendEventInviteTask' },
     ...{ ics: ics!.replace('BEGIN:VEVENT', 'METHOD:REQUEST\r\n$&') },
-    ...{ subject: `Invitation ${id}`, to: ['ben@example.org'] },
+    ...{ subject: `Invitation ${id}`, to: ['ben@example.org'], undoneTaskId },
   };
-  const task = { id, aid, calendarId, event: { ics, ...event }, letters: [letter] };
+  const task = { id, aid, calendarId, event: { ics, ...event }, letters: [letter], undoneTaskId };
   const __cls = 'SyncbackEventTask';
   engine.send({ type: 'queue-task', task: { ...task, status: 'local', __cls } });
   return letter;
@@ -71,6 +76,31 @@ it('leave once the server has the change, though nobody asks for them', async ()
   change(next, 'refused', { id: 'no such event', ics: meeting(12) });
   expect((await next.endOf('refused')).error).toBeDefined();
   change(next, 'moved again', { id, ics: meeting(13) });
+  await expect.poll(received, SOON).toContain('Invitation moved again');
+  expect(received()).toHaveLength(3);
+}, 120_000);
+
+it('wait with a change while only the calendar server refuses the password', async () => {
+  const engine = await ready();
+  change(engine, 'made', { ics: meeting(10) });
+  await expect.poll(received, SOON).toEqual(['Invitation made']);
+  const [{ id }] = bed.stored<EventJSON>('Event') as [EventJSON];
+
+  await server.setPasswords(() => 'another');
+  const refused = async (name: string, hour: number, undoneTaskId?: string) => {
+    change(engine, name, { id, ics: meeting(hour) }, undoneTaskId);
+    expect((await engine.endOf(name)).error).toMatchObject({ key: 'login-refused' });
+  };
+  await refused('mistaken', 11);
+  await refused('taken back', 12, 'mistaken');
+  await refused('moved', 13);
+  await engine.kill();
+  expect(received()).toHaveLength(1);
+
+  await server.setPasswords(({ password }) => password);
+  const next = await ready();
+  await expect.poll(received, SOON).toEqual(['Invitation made', 'Invitation moved']);
+  change(next, 'moved again', { id, ics: meeting(14) });
   await expect.poll(received, SOON).toContain('Invitation moved again');
   expect(received()).toHaveLength(3);
 }, 120_000);

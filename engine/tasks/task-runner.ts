@@ -4,6 +4,7 @@ import { withRowIds } from '../drafts/draft-ids';
 import type { Engine } from '../engine';
 import type { TaskJSON } from '../model-json';
 import { despiteLosses } from './despite-losses';
+import { forgetHeldLetter, freedLetters } from './held-letters';
 import { OrderedWrites, UNTIL_ROOM_IS_THERE } from './ordered-writes';
 import { StoredTasks, type StoredTask } from './stored-tasks';
 import { taskErrorOf } from './task-error';
@@ -57,6 +58,18 @@ export class TaskRunner {
       else this.writes.add(() => this.goOnWith(stored));
     }
     this.writes.add(() => this.sweep());
+    await this.sendFreedLetters();
+  }
+
+  /** Those whose change had to wait for the calendar's server without its task. */
+  async sendFreedLetters(): Promise<void> {
+    const { state } = this.engine;
+    const letters = freedLetters(state);
+    if (letters.length > 0) await loadDavTasks();
+    for (const letter of letters) {
+      this.queue(letter);
+      forgetHeldLetter(state, letter.id);
+    }
   }
 
   queue(task: TaskJSON): void {
