@@ -1,6 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { DraftBed } from '../../../testing/draft-bed';
 import { eventually } from '../../../testing/page-in-process';
 import type { Message } from './models/message';
@@ -111,6 +111,25 @@ it('tells of a full disk before what was written is lost, and before more is wri
   expect(draftsToldToEngines()).toHaveLength(told);
   fill(false);
   expect(await departingMail()).toBe('none');
+});
+
+it('waits for a meeting whose guests are to be told, but not for a calendar that is away for long', async () => {
+  const { departingMail } = await import('./stores/drafts/departing-mail');
+  const { TaskQueue } = await import('./stores/task-queue');
+  const { EventRSVPTask } = await import('./tasks/event-rsvp-task');
+  const { SyncbackEventTask } = await import('./tasks/syncback-event-task');
+  const letters = [{ id: 'moved-letter' }];
+  const queue = vi.spyOn(TaskQueue, 'queue');
+  for (const TaskClass of [SyncbackEventTask, EventRSVPTask]) {
+    const waiting = (queuedAt: number) => [
+      new TaskClass({ accountId: 'ann', status: 'remote', letters, queuedAt }),
+    ];
+    queue.mockReturnValue(waiting(Date.now()));
+    expect(await departingMail()).toBe('leaving');
+    queue.mockReturnValue(waiting(Date.now() - 3_600_000));
+    expect(await departingMail()).toBe('none');
+  }
+  queue.mockRestore();
 });
 
 it('has on disk what is written while a sync engine rests after its crashes', async () => {

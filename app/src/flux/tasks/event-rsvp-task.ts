@@ -28,6 +28,8 @@ const attributes = {
   messageId: Attributes.String({ modelKey: 'messageId' }),
   /** Ids of those in which nobody would see the event that is accepted. */
   hiddenCalendars: Attributes.Obj<readonly string[] | undefined>({ modelKey: 'hiddenCalendars' }),
+  /** In milliseconds since 1970. */
+  queuedAt: Attributes.Number({ modelKey: 'queuedAt' }),
 };
 
 interface Reply {
@@ -83,6 +85,7 @@ export class EventRSVPTask extends Task {
 
   override willBeQueued(): void {
     this.hiddenCalendars = AppEnv.config.get('quenby.disabledCalendars') ?? [];
+    this.queuedAt = Date.now();
   }
 
   override label(): string {

@@ -12,6 +12,8 @@ const attributes = {
   ...Task.attributes,
   /** Whole tasks. The engine begins them once the server has the change; its rows only name them. */
   letters: Attributes.Obj<readonly ModelJSON[] | undefined>({ modelKey: 'letters' }),
+  /** In milliseconds since 1970. */
+  queuedAt: Attributes.Number({ modelKey: 'queuedAt' }),
 };
 
 export interface MeetingChangeTask extends MembersOf<typeof attributes> {}
@@ -29,6 +31,7 @@ export abstract class MeetingChangeTask extends Task {
   /** Only now, also for what is done once more: programs of guests believe the latest text. */
   override willBeQueued(): void {
     this.letters = this.namedLetters().map(letter => letter.toJSON());
+    this.queuedAt = Date.now();
   }
 
   /** A former version has left the letters to the windows, and its change may have waited for the server until now. */

@@ -17,6 +17,8 @@ const INTERVAL_MS = 500;
 const FROM_OTHER_WINDOWS_MS = 200;
 const LONGEST_SAVE_MS = 1000;
 const BETWEEN_LOOKS_MS = 20;
+/** A calendar's server may be away for days, and nobody wants to wait for it each time they quit. */
+const LONGEST_WAIT_FOR_CALENDAR_MS = 10 * 60_000;
 
 /** Resolves when all mail that the person has sent is out of this computer. */
 export async function allMailHasLeft(): Promise<void> {
@@ -69,6 +71,18 @@ async function departingAccounts(): Promise<readonly string[]> {
 
 /** Guests wait for the letters about a meeting as others do for messages. */
 function sendsMail(task: Task): boolean {
-  if (task instanceof MeetingChangeTask) return (task.letters ?? []).length > 0;
-  return [SendDraftTask, SendEventInviteTask, EventRSVPTask].some(kind => task instanceof kind);
+  if (task instanceof MeetingChangeTask) {
+    return (task.letters ?? []).length > 0 && !waitsForCalendar(task);
+  }
+  if (task instanceof EventRSVPTask) return !waitsForCalendar(task);
+  return [SendDraftTask, SendEventInviteTask].some(kind => task instanceof kind);
+}
+
+/** Whether only its calendar's server can be what has kept it for so long. */
+function waitsForCalendar({
+  accountId,
+  queuedAt = Date.now(),
+}: MeetingChangeTask | EventRSVPTask): boolean {
+  const isOld = Date.now() - queuedAt > LONGEST_WAIT_FOR_CALENDAR_MS;
+  return isOld && OnlineStatusStore.isAccountOnline(accountId);
 }
