@@ -25,6 +25,13 @@ export function isSentBy(
   return isSent && !isAnyOwn(ownAddresses, recipients);
 }
 
+/** By this the client marks what a mail rule sends, and not the person. */
+const MAIL_RULES = 'mail-rules';
+
+export function isSentByRule({ metadata }: Pick<MessageJSON, 'metadata'>): boolean {
+  return metadata.some(({ pluginId, value }) => pluginId === MAIL_RULES && Boolean(value));
+}
+
 function isAnyOwn(ownAddresses: readonly string[], contacts: readonly ContactJSON[]): boolean {
   return contacts.some(
     ({ email }) => email !== '' && ownAddresses.some(own => emailIsEquivalent(own, email)),

@@ -26,6 +26,7 @@ function message(fields: Partial<SummarizedMessage>): SummarizedMessage {
     to: [person('ann@example.org')],
     cc: [],
     bcc: [],
+    metadata: [],
     ...fields,
   };
 }

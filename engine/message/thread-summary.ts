@@ -6,7 +6,7 @@ import type {
   MessageJSON,
   ThreadJSON,
 } from '../model-json';
-import { isSentBy } from './sender';
+import { isSentBy, isSentByRule } from './sender';
 
 /** What a thread says about itself: all of its row that follows from its messages. */
 export type ThreadSummary = Pick<
@@ -39,6 +39,7 @@ export type SummarizedMessage = Pick<
   | 'to'
   | 'cc'
   | 'bcc'
+  | 'metadata'
 >;
 
 /** The client takes the first folder for the place that a thread leaves when it is archived. */
@@ -65,7 +66,8 @@ export function summarizeThread(
 ): ThreadSummary {
   const byDate = [...messages].sort((a, b) => a.date - b.date);
   const first = byDate[0];
-  const last = byDate[byDate.length - 1];
+  // What a rule forwards begins with the person's own signature, and would hide what was received.
+  const last = byDate.findLast(message => !isSentByRule(message)) ?? first;
   const mail = byDate.filter(message => !message.draft);
   const isSpam = (message: SummarizedMessage) => message.folder.role === 'spam';
   const kept = byDate.filter(message => !isSpam(message) && message.folder.role !== 'trash');

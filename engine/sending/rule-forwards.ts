@@ -3,13 +3,11 @@ import { ConnectionLost } from '../connection/server-connection';
 import { destroyDraft } from '../drafts/destroy-draft';
 import { draftNamed, leftBy } from '../drafts/draft-row';
 import type { Engine } from '../engine';
+import { isSentByRule } from '../message';
 import type { StateFile } from '../state-file';
 import { inTheirFolders, noteOf } from '../tasks/message-notes';
 import { claimMessage } from './claims';
 import type { Outgoing } from './dispatch';
-
-/** By this the client marks what a mail rule sends, and not the person. */
-const MAIL_RULES = 'mail-rules';
 
 /**
  * By which draft this computer forwards a message. The client hears again of mail for which its rules were cut
@@ -38,9 +36,9 @@ export async function isForwardedAlready(
   giveWay: () => void,
 ): Promise<boolean> {
   const { draft } = outgoing;
-  const isOfRule = draft.metadata.some(({ pluginId, value }) => pluginId === MAIL_RULES && value);
   const original =
-    isOfRule && engine.store.messagesNamed(draft.fwdMsgId ?? '').find(message => !message.draft);
+    isSentByRule(draft) &&
+    engine.store.messagesNamed(draft.fwdMsgId ?? '').find(message => !message.draft);
   if (!original) return false;
   // Other rules may forward it to other people.
   const matter = forwardMatter(draft.to.map(({ email }) => email));
