@@ -1,5 +1,6 @@
 import { localized, localizedReactFragment } from 'quenby-exports';
 import { TrackingIcon } from '../tracking-icon';
+import { TrackingSettingsNote } from '../tracking-settings-note';
 
 /** For people who let the program watch over few of their messages. */
 export function LowUsageNote({ percent }: { readonly percent: number }) {
@@ -18,6 +19,7 @@ export function LowUsageNote({ percent }: { readonly percent: number }) {
         <TrackingIcon key="open" name="icon-activity-mailopen.png" />,
         <TrackingIcon key="link" name="icon-activity-linkopen.png" />,
       )}
+      <TrackingSettingsNote />
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { localizedReactFragment } from 'quenby-exports';
 import { RetinaImg } from 'quenby-component-kit';
 import { TrackingIcon } from '../tracking-icon';
+import { TrackingSettingsNote } from '../tracking-settings-note';
 
 export function ActivityListEmptyState() {
   return (
@@ -12,6 +13,7 @@ export function ActivityListEmptyState() {
           <TrackingIcon key="open" name="icon-activity-mailopen.png" />,
           <TrackingIcon key="link" name="icon-activity-linkopen.png" />,
         )}
+        <TrackingSettingsNote />
       </div>
     </div>
   );
