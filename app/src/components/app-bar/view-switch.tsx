@@ -1,6 +1,10 @@
 import { Actions } from '../../flux/actions';
+import { FocusedPerspectiveStore } from '../../flux/stores/focused-perspective-store';
 import { WorkspaceStore } from '../../flux/stores/workspace-store';
+import type { Sheet } from '../../flux/stores/workspace/sheets';
 import { localized } from '../../intl';
+import type { MailboxPerspective } from '../../mailbox-perspective';
+import { AccountSidebar } from '../../registries/extension-registry';
 import { showMail } from '../../services/show-mail';
 import { useStores } from '../use-stores';
 
@@ -21,8 +25,20 @@ const offeredViews = (): View[] =>
 
 function select(id: string) {
   const sheet = WorkspaceStore.Sheet[id];
-  if (id === 'Threads') showMail();
-  else if (sheet) Actions.selectRootSheet(sheet);
+  if (id === 'Threads') return showMail();
+  if (!sheet) return;
+  // The sidebar marks the mailbox in view, and would go on to mark the last one.
+  const mailbox = mailboxOn(sheet);
+  if (mailbox) Actions.focusMailboxPerspective(mailbox);
+  else Actions.selectRootSheet(sheet);
+}
+
+/** What the sidebar opens there. */
+function mailboxOn(sheet: Sheet): MailboxPerspective | undefined {
+  const accountIds = FocusedPerspectiveStore.sidebarAccountIds();
+  return AccountSidebar.extensions()
+    .map(extension => extension.sidebarItem?.(accountIds)?.perspective)
+    .find(perspective => perspective?.sheet() === sheet);
 }
 
 /** Leads to the mail, the calendar and the others. On a telephone there is only room for a list. */
