@@ -42,6 +42,10 @@ export function DatePicker({ value, onChange, dateFormat }: DatePickerProps) {
   return (
     <div
       className="date-picker"
+      // The arrows change it.
+      role="spinbutton"
+      aria-label={localized('Date')}
+      aria-valuetext={date?.format(DATE_FORMAT_llll_NO_TIME)}
       tabIndex={0}
       onFocus={() => setFocused(true)}
       onBlur={leave}

@@ -1,5 +1,6 @@
 import {
   useContext,
+  useId,
   useLayoutEffect,
   useRef,
   useState,
@@ -9,6 +10,7 @@ import {
 import { format } from '../dates/date-formats';
 import { dayjs, type Dayjs } from '../dates/date-library';
 import { timeFromString } from '../dates/typed-times';
+import { localized } from '../intl';
 import { TabGroupContext } from './tab-group-region';
 
 interface TimePickerProps {
@@ -30,6 +32,7 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
   const [isFocused, setFocused] = useState(false);
   const [scrollsList, setScrollsList] = useState(false);
   const list = useRef<HTMLDivElement>(null);
+  const listId = useId();
   const group = useContext(TabGroupContext);
   if (typed.value !== value) setTyped({ value, text: textOf(time) });
 
@@ -69,6 +72,12 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
       <input
         className={`time-picker no-select-end${isInvalid ? ' invalid' : ''}`}
         type="text"
+        role="combobox"
+        aria-label={localized('Time')}
+        aria-invalid={isInvalid}
+        aria-expanded={isFocused}
+        aria-controls={isFocused ? listId : undefined}
+        aria-activedescendant={isFocused ? `${listId}${value}` : undefined}
         dir="auto"
         value={typed.text}
         onChange={event => setTyped({ value, text: event.target.value })}
@@ -79,6 +88,9 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
       {isFocused && (
         <div
           ref={list}
+          id={listId}
+          role="listbox"
+          aria-label={localized('Time')}
           className={`time-options${relativeTo === undefined ? '' : ' relative-to'}`}
           tabIndex={-1}
         >
@@ -92,6 +104,9 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
             return (
               <div
                 key={option.valueOf()}
+                id={`${listId}${option.valueOf()}`}
+                role="option"
+                aria-selected={option.isSame(time)}
                 className={classes.filter(Boolean).join(' ')}
                 onMouseDown={() => onChange?.(option.valueOf())}
               >
