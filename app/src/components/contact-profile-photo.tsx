@@ -40,10 +40,13 @@ export function ContactProfilePhoto({ contact, loading, avatar }: ContactProfile
 ContactProfilePhoto.displayName = 'ContactProfilePhoto';
 
 function Initials({ contact }: { readonly contact: Contact }) {
-  const backgroundColor = `hsl(${hueForString(contact.email)}, 50%, 45%)`;
+  const hue = hueForString(contact.email);
+  const backgroundColor = `hsl(${hue}, 50%, 45%)`;
+  // From ochre to turquoise the ground is too light for white letters.
+  const color = hue > 22 && hue < 206 ? '#000' : undefined;
   const picture = usePictureOfAddress(contact.email);
   return (
-    <div className="default-profile-image" style={{ backgroundColor }}>
+    <div className="default-profile-image" style={{ backgroundColor, color }}>
       {picture && (
         <div className="layer" style={{ zIndex: 2, backgroundImage: `url("${picture}")` }} />
       )}
