@@ -18,7 +18,7 @@ export async function deliverSignOut(body = '{}'): Promise<void> {
       const { status } = await tellService('/v1/auth/logout', options, token);
       if (status < 500) store(waiting().filter(each => each !== token));
     } catch (error) {
-      console.warn('[session] The service has not been told yet:', error);
+      console.warn('[session] token revoke failed:', error);
     }
   }
 }
