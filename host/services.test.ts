@@ -13,6 +13,7 @@ import { press } from '../testing/client';
 import { connectInput, type DesktopInput } from '../testing/desktop-input';
 import { startDisplay, type TestDisplay } from '../testing/display';
 import { bundlePageModule } from '../testing/page-module';
+import { readSelection } from '../testing/selection';
 import { startTestHost, type TestHost } from '../testing/test-host';
 import type { ChromiumPage } from './chromium-page';
 import type { HostWindow } from './contract';
@@ -137,6 +138,20 @@ describe('pages', () => {
     expect(await ask('files:list', folder)).toEqual(['copy']);
     await expect(ask('files:stat', file)).rejects.toThrow('ENOENT');
 
+    const content = (path: string) =>
+      page.evaluate(`quenbyHost.fileAt(${JSON.stringify(path)}).then(file => file.text())`);
+    expect(await content(join(folder, 'copy'))).toBe('one two three');
+    await expect(content(folder)).rejects.toThrow('is no file');
+    // Whoever has a file may soon write there, so files for reading alone are not given away.
+    for (const closed of [
+      join(test.configDirPath, 'config.json'),
+      join(test.resourcePath, 'package.json'),
+      join(folder, '..', '..', '..', 'larchfield.db'),
+      '/etc/hostname',
+    ]) {
+      await expect(content(closed)).rejects.toThrow('EACCES');
+    }
+
     const letter = join(home, 'Documents', 'letter.txt');
     expect(await ask('files:exists', join(home, 'Documents'))).toBe(true);
     expect(await ask('files:exists', letter)).toBe(false);
@@ -229,21 +244,10 @@ describe('pages', () => {
   it('offer a text to a click with the middle button, also in other programs', async () => {
     test.host.clipboard.writeSelection('Zürich');
     const program = await connectToDisplay(display.name);
-    const { requests, root } = program;
-    const names = ['PRIMARY', 'TARGETS', 'UTF8_STRING', 'ANSWER'];
-    const [selection, forms, text, answer] = await Promise.all(names.map(program.atom));
-    const id = requests.AllocID();
-    requests.CreateWindow(id, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
-    const ask = async (form: number): Promise<Buffer> => {
-      const answered = new Promise(resolve =>
-        requests.on('event', event => event.name === 'SelectionNotify' && resolve(event)),
-      );
-      requests.ConvertSelection(id, selection!, form, answer!, 0);
-      await answered;
-      return (await program.property(id, answer!))!;
-    };
-    await vi.waitFor(async () => expect((await ask(forms!)).readUInt32LE(4)).toBe(text));
-    expect((await ask(text!)).toString()).toBe('Zürich');
+    const text = await program.atom('UTF8_STRING');
+    const selected = async (form: string) => (await readSelection(program, 'PRIMARY', form))!;
+    await vi.waitFor(async () => expect((await selected('TARGETS')).readUInt32LE(4)).toBe(text));
+    expect((await selected('UTF8_STRING')).toString()).toBe('Zürich');
     program.close();
   });
 

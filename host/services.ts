@@ -16,6 +16,7 @@ import { DialogWindows } from './dialogs/dialog-windows';
 import { Dialogs } from './dialogs/dialogs';
 import { FileChoosers } from './dialogs/file-choosers';
 import { OpenPlaces } from './files/open-places';
+import { answerFileHandovers } from './files/page-elements';
 import { answerFileRequests } from './files/page-files';
 import { FileViewer } from './file-viewer';
 import { GuestPages } from './guest-pages';
@@ -86,10 +87,8 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   const pages = new PageServices(link, windowOf);
   const places = new OpenPlaces(surroundings);
   const shell = new Shell(log);
-  const clipboard = new Clipboard(
-    window => windowOf(window.id)?.chromiumPage ?? null,
-    surroundings.selectText,
-  );
+  const pageOf = (window: HostWindow) => windowOf(window.id)?.chromiumPage ?? null;
+  const clipboard = new Clipboard(pageOf, surroundings.selectText);
   const engines = new Engines({ configDirPath, resourcePath, log });
   const readers = new DatabaseReaders({
     programPath: join(resourcePath, 'host', 'database-reader.js'),
@@ -111,6 +110,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
 
   answerEngineRequests(pages, engines);
   answerFileRequests(pages, places);
+  answerFileHandovers(pages, places, pageOf);
   answerHttpRequests(pages);
   pages.answer('dns:mx-records', async (_window, domain) => {
     const records = await new Resolver(DNS_PATIENCE).resolveMx(domain);

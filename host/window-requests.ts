@@ -1,5 +1,5 @@
-import type { ChromiumPage } from './chromium-page';
 import type { HostFiles } from './contract';
+import { pathOfKeptFile } from './files/page-elements';
 import { EDITING_KEY, hostChannels } from './messages/channels';
 import type { PageLink } from './page-link';
 import type { Point, WindowEdge } from './window-edge';
@@ -28,7 +28,7 @@ export function answerWindowRequests(link: PageLink, windows: Windows, files: Ho
   });
   link.onPage(hostChannels.pathOfFile, async (windowId, key: unknown) => {
     const page = pageOf(windowId);
-    const path = page ? await pathOfFile(page, Number(key)) : '';
+    const path = page ? await pathOfKeptFile(page, Number(key)) : '';
     // By choosing or dropping the file the person has given it to the page.
     if (path) files.allow(path);
     return path;
@@ -41,16 +41,4 @@ export function answerWindowRequests(link: PageLink, windows: Windows, files: Ho
     if (window?.state.isMaximized) window.unmaximize();
     else if (window?.state.isResizable) window.maximize();
   });
-}
-
-/** Only Chromium knows it. Empty for a file that a script made. */
-async function pathOfFile(page: ChromiumPage, key: number): Promise<string> {
-  const { result } = await page.send<{ result: { objectId?: string } }>('Runtime.evaluate', {
-    expression: `quenbyHost.keptFile(${key})`,
-  });
-  if (!result.objectId) return '';
-  const { objectId } = result;
-  const { path } = await page.send<{ path: string }>('DOM.getFileInfo', { objectId });
-  page.tell('Runtime.releaseObject', { objectId });
-  return path;
 }

@@ -15,6 +15,7 @@ export { appBridge } from './platform/app-bridge';
 export { resolveAssetURL } from './platform/asset-urls';
 export { clipboardBridge } from './platform/clipboard-bridge';
 export { browserMessageBoxSync, dialogBridge } from './platform/dialog-bridge';
+export { addFileToDrag, prepareFileForDrag } from './platform/dragged-file';
 export { filesBridge } from './platform/files-bridge';
 export { fetchFromAnywhere } from './platform/http-client';
 export { ipcBridge } from './platform/ipc';

@@ -13,7 +13,7 @@ export function createPageHost(): PageHost {
   main.on(hostChannels.state, next => (state = next as HostState));
   main.on(hostChannels.ping, () => main.send(hostChannels.pong, []));
   const gate = new UnloadGate(main);
-  const files = new KeptFiles();
+  const kept = new KeptObjects();
 
   return Object.freeze({
     boot: first.boot,
@@ -25,37 +25,41 @@ export function createPageHost(): PageHost {
     invoke: (channel, ...args) => main.invoke(channel, args),
     on: (channel, listener) => main.on(channel, listener),
     async pathOfFile(file) {
-      const key = files.keep(file);
-      try {
-        return (await main.invoke(hostChannels.pathOfFile, [key])) as string;
-      } finally {
-        files.forget(key);
-      }
+      return kept.during(file, key =>
+        main.invoke(hostChannels.pathOfFile, [key]),
+      ) as Promise<string>;
     },
-    keptFile: (key: number) => files.get(key),
+    async fileAt(path) {
+      const input = document.createElement('input');
+      input.type = 'file';
+      await kept.during(input, key => main.invoke('files:fill-input', [path, key]));
+      return input.files![0]!;
+    },
+    kept: (key: number) => kept.get(key),
     edit: command => main.send(hostChannels.edit, [command]),
     onPrepareUnload: callback => gate.add(callback),
     expectWindowState(change: Partial<WindowState>) {
       state = { ...state, window: { ...state.window, ...change } };
     },
-  } satisfies PageHost & { keptFile(key: number): File | undefined });
+  } satisfies PageHost & { kept(key: number): object | undefined });
 }
 
-/** Files whose paths the main process is just looking up, by a number that it can name. */
-class KeptFiles {
-  private readonly files = new Map<number, File>();
+/** Files and inputs that the main process is just dealing with, by a number that it can name. */
+class KeptObjects {
+  private readonly objects = new Map<number, object>();
   private lastKey = 0;
 
-  keep(file: File): number {
-    this.files.set(++this.lastKey, file);
-    return this.lastKey;
+  get(key: number): object | undefined {
+    return this.objects.get(key);
   }
 
-  get(key: number): File | undefined {
-    return this.files.get(key);
-  }
-
-  forget(key: number) {
-    this.files.delete(key);
+  async during<Result>(object: object, ask: (key: number) => Promise<Result>): Promise<Result> {
+    const key = ++this.lastKey;
+    this.objects.set(key, object);
+    try {
+      return await ask(key);
+    } finally {
+      this.objects.delete(key);
+    }
   }
 }

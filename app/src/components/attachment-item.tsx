@@ -1,6 +1,7 @@
 import { type DragEvent, type KeyboardEvent } from 'react';
 import { localized } from '../intl';
 import { isBrowser } from '../platform/current-platform';
+import { addFileToDrag, prepareFileForDrag } from '../platform/dragged-file';
 import { ActionButton } from './attachment-tiles/action-button';
 import { ProgressBar } from './attachment-tiles/progress-bar';
 import {
@@ -40,6 +41,7 @@ export function AttachmentItem(props: AttachmentItemProps) {
         .join(' ')}
       draggable={draggable}
       tabIndex={focusable ? 0 : undefined}
+      onMouseDownCapture={() => draggable && filePath && prepareFileForDrag(filePath, filePath)}
       onDragStart={event => dragFile(event, { contentType, filePath })}
       onDoubleClick={onOpenAttachment}
       onKeyDown={focusable ? event => hearKey(event, onPreviewAttachment) : undefined}
@@ -106,7 +108,7 @@ function hearKey(event: KeyboardEvent<HTMLElement>, preview: (() => void) | unde
   }
 }
 
-/** To a draft of our own, which takes the file from where it lies. */
+/** To another program, or to a draft of our own, which takes the file from where it lies. */
 function dragFile(
   event: DragEvent<HTMLElement>,
   { contentType, filePath }: Pick<AttachmentItemProps, 'contentType' | 'filePath'>,
@@ -120,8 +122,10 @@ function dragFile(
   const type =
     contentType && MEDIA_TYPE.test(contentType) ? contentType : 'application/octet-stream';
   const text = `${type}:${filePath.split('/').pop()}:file://${filePath}`;
-  event.dataTransfer.setData('DownloadURL', text);
+  // A file manager that may move files would take ours away.
+  event.dataTransfer.effectAllowed = 'copy';
   event.dataTransfer.setData('text/quenby-file-url', text);
+  addFileToDrag(filePath, event.dataTransfer);
 
   const icon = event.currentTarget.querySelector<HTMLImageElement>('.file-icon');
   if (!icon) return;

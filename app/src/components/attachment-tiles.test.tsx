@@ -95,13 +95,13 @@ it.each([
   const { tile } = fileTile({ contentType });
   const setData = vi.fn();
   const event = new Event('dragstart', { bubbles: true });
-  Object.assign(event, { dataTransfer: { setData, setDragImage() {} } });
+  const dataTransfer = { setData, setDragImage() {}, effectAllowed: 'all' };
+  Object.assign(event, { dataTransfer });
   act(() => void tile.dispatchEvent(event));
   const text = `${type}:report.pdf:file:///files/a%b/report.pdf`;
-  expect(setData.mock.calls).toEqual([
-    ['DownloadURL', text],
-    ['text/quenby-file-url', text],
-  ]);
+  expect(setData.mock.calls).toEqual([['text/quenby-file-url', text]]);
+  // A file manager would take away what it may move.
+  expect(dataTransfer.effectAllowed).toBe('copy');
 });
 
 it.each([

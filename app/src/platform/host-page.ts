@@ -15,6 +15,8 @@ export interface PageHost {
   on(channel: string, listener: (...args: unknown[]) => void): () => void;
   /** Where a chosen, dropped or pasted file lies; "" for one that a script made. */
   pathOfFile(file: File): Promise<string>;
+  /** The other way round. Rejects for what pages may not have, and where there is no file. */
+  fileAt(path: string): Promise<File>;
   /** Runs in whatever frame has the focus, message frames included. */
   edit(command: EditingCommand): void;
   /**

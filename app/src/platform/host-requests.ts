@@ -42,6 +42,8 @@ export type HostRequests = {
   /** A file, or an empty folder. */
   'files:remove': (path: string) => void;
   'files:remove-tree': (path: string) => void;
+  /** Puts the file into the input that the page keeps under this number. */
+  'files:fill-input': (path: string, key: number) => void;
   'files:list': (folder: string) => readonly string[];
   /** Reports changes of a file, or of what lies in a folder. Resolves with the watch's number. */
   'files:watch': (path: string) => number;

@@ -10,7 +10,7 @@ import { AccountStore, CanvasUtils, Platform, localized, type Contact } from 'qu
 import { useRef, useState, type DragEvent, type MouseEvent } from 'react';
 import { showContactMenu } from './contact-list-context-menu';
 import { Store } from './contacts-window-store';
-import { importContactsFromPaths, tell } from './vcf-import-export';
+import { importContactsFromPaths, tell, writeTemporaryFile } from './vcf-import-export';
 
 const ROW_HEIGHT = 32;
 const STORES = [Store];
@@ -56,6 +56,7 @@ export function ContactList() {
       onDragStateChange={state => setDropping(state.isDropping)}
       onDrop={importDropped}
       onContextMenu={openMenu}
+      onMouseDown={event => prepareDrag(event, list.current!.itemsForMouseEvent(event))}
     >
       <FluxContainer stores={STORES} getStateFromStores={stateOfList}>
         <FocusContainer collection="contact">
@@ -89,7 +90,15 @@ const NoContacts = ({ visible }: { readonly visible: boolean }) =>
     </div>
   );
 
-/** Groups of the sidebar take them. */
+const nameOfDrag = (contacts: readonly Contact[]) => contacts.map(({ id }) => id).join();
+
+/** Most presses are clicks. Only the button that can drag costs the reading of whole contacts. */
+function prepareDrag({ button }: MouseEvent, contacts: readonly Contact[]): void {
+  if (button !== 0 || contacts.length === 0 || Platform.isBrowser()) return;
+  Platform.prepareFileForDrag(nameOfDrag(contacts), writeTemporaryFile(contacts));
+}
+
+/** Groups of the sidebar take them, and other programs a file. */
 function dragContacts({ dataTransfer }: DragEvent, contacts: readonly Contact[]): void {
   const accountIds = [...new Set(contacts.map(({ accountId }) => accountId))];
   const ids = contacts.map(({ id }) => id);
@@ -99,6 +108,7 @@ function dragContacts({ dataTransfer }: DragEvent, contacts: readonly Contact[])
   dataTransfer.setData('quenby-contacts-data', JSON.stringify({ ids, accountIds }));
   // Until the drop only the types can be read, and a group has to know whether it may take them.
   dataTransfer.setData(`quenby-accounts=${accountIds.join(',')}`, '1');
+  Platform.addFileToDrag(nameOfDrag(contacts), dataTransfer);
 }
 
 function importDropped({ dataTransfer }: DragEvent): void {

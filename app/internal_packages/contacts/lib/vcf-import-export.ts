@@ -166,11 +166,8 @@ export async function exportContactsToFile(
   contacts: readonly Contact[],
   groups: readonly ContactGroup[] = [],
 ): Promise<void> {
-  const [first] = contacts;
-  if (!first) return;
-  const name = contacts.length === 1 ? first.name || 'contact' : 'contacts';
-  const defaultPath = new File({ filename: `${name}.vcf` }).safeDisplayName();
-  await AppEnv.showSaveDialog({ defaultPath }, async path => {
+  if (contacts.length === 0) return;
+  await AppEnv.showSaveDialog({ defaultPath: fileNameFor(contacts) }, async path => {
     if (!path) return;
     try {
       const whole = await readWholeContacts(contacts);
@@ -182,6 +179,24 @@ export async function exportContactsToFile(
       void AppEnv.showErrorDialog(localized('The contacts could not be exported.'));
     }
   });
+}
+
+function fileNameFor(contacts: readonly Contact[]): string {
+  const [first] = contacts;
+  const name = contacts.length === 1 ? first!.name || 'contact' : 'contacts';
+  return new File({ filename: `${name}.vcf` }).safeDisplayName();
+}
+
+/** For other programs, which get it with a drag. Resolves with its path. */
+export async function writeTemporaryFile(contacts: readonly Contact[]): Promise<string> {
+  const { filesBridge } = Platform;
+  // The file of the last drag may still be read.
+  const folder = `${filesBridge.temporaryFolder()}/contacts-${crypto.randomUUID()}`;
+  const path = `${folder}/${fileNameFor(contacts)}`;
+  const whole = await readWholeContacts(contacts);
+  await filesBridge.makeFolder(folder);
+  await filesBridge.write(path, contactsToVCFFileContent(whole));
+  return path;
 }
 
 export async function importContactsFromFile(accountId: string): Promise<void> {

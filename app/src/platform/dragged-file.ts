@@ -1,0 +1,24 @@
+import { hostOfWindow } from './current-platform';
+
+/**
+ * The file that a drag hands to other programs. The drag has to have it when it starts, and the page gets it a
+ * moment after asking: so whoever can be dragged asks as soon as the button goes down. Where that takes too
+ * long, and in browsers, the drag goes without it.
+ */
+let prepared: { readonly name: string; file?: File } | undefined;
+
+/** @param name by which the start of the drag will know the same thing */
+export function prepareFileForDrag(name: string, path: string | Promise<string>): void {
+  const host = hostOfWindow();
+  if (!host) return;
+  const next: typeof prepared = { name };
+  prepared = next;
+  Promise.resolve(path)
+    .then(place => host.fileAt(place))
+    .then(file => (next.file = file))
+    .catch(error => console.warn('[drag] Other programs will get no file', error));
+}
+
+export function addFileToDrag(name: string, data: DataTransfer): void {
+  if (prepared?.name === name && prepared.file) data.items.add(prepared.file);
+}

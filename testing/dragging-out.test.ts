@@ -1,0 +1,83 @@
+import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { connectToDisplay, type XConnection } from '../host/x11/connection';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import { connectInput, type DesktopInput } from './desktop-input';
+import { letter } from './engine-bed';
+import { readSelection } from './selection';
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
+
+const patiently = { timeout: 20_000 };
+
+let running: ClientWithMail;
+let input: DesktopInput;
+let otherProgram: XConnection;
+
+beforeAll(async () => {
+  running = await startClientWithMail({
+    fill(server, email) {
+      const headers = ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=part'];
+      const bill = 'Content-Disposition: attachment; filename="bill 100%.txt"';
+      const text = `--part\r\n\r\nHello\r\n--part\r\n${bill}\r\n\r\nTwo apples\r\n--part--`;
+      server.deliver(email, letter('Bill', { headers, text }));
+      // Whoever was written to is among the contacts.
+      const toBen = [`From: ${email}`, 'To: Ben Fox <ben@example.org>'];
+      server.deliver(email, letter('Thanks', { headers: toBen }), 'Sent');
+    },
+  });
+  const { DISPLAY } = running.options.env;
+  input = await connectInput(DISPLAY!);
+  otherProgram = await connectToDisplay(DISPLAY);
+});
+afterAll(async () => {
+  input?.close();
+  otherProgram?.close();
+  await running?.stop();
+});
+
+/** The file that another program gets from a drag, by its name. */
+async function draggedOut(page: Page, element: Locator): Promise<readonly [string, string]> {
+  const { x, y } = (await element.boundingBox())!;
+  const [left, top] = await page.evaluate(() => [screenX, screenY] as const);
+  const [startX, startY] = [left + Math.round(x) + 30, top + Math.round(y) + 12];
+  await input.movePointer(startX, startY);
+  await input.press();
+  // A hand needs longer, too.
+  await page.waitForTimeout(500);
+  for (let step = 1; step <= 10; step++) await input.movePointer(startX + 3 * step, startY + step);
+  try {
+    const addresses = await vi.waitUntil(
+      () => readSelection(otherProgram, 'XdndSelection', 'text/uri-list'),
+      patiently,
+    );
+    const path = fileURLToPath(addresses.toString().trim());
+    return [path.split('/').pop()!, await readFile(path, 'utf8')];
+  } finally {
+    await input.pressKeys('Escape');
+    await input.release();
+  }
+}
+
+it('gives other programs the file of a message', async () => {
+  const { page } = running;
+  await page.locator('.thread-list .list-item', { hasText: 'Bill' }).click(patiently);
+  const tile = page.locator('.file-attachment-item');
+  await tile.waitFor(patiently);
+  expect(await draggedOut(page, tile)).toEqual(['bill 100%.txt', 'Two apples']);
+});
+
+it('gives other programs a contact as a file', async () => {
+  await running.page.evaluate(() =>
+    window.quenbyHost!.send('command', 'application:show-contacts'),
+  );
+  const page = await running.client.window('contacts');
+  await page.getByText('Found in Mail').first().click(patiently);
+  const contact = page.locator('.contact-list .list-item', { hasText: 'Ben Fox' });
+  await contact.waitFor(patiently);
+  const [name, card] = await draggedOut(page, contact);
+  expect(name).toBe('Ben Fox.vcf');
+  expect(card).toContain('EMAIL:ben@example.org');
+});
