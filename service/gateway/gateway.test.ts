@@ -105,6 +105,14 @@ it('asks for no other password while the mail server is away', async () => {
     const rest = JSON.stringify({ refusals: 2, until: inAnHour, untilAskedFor });
     database.prepare('UPDATE Mailbox SET loginRest = ?').run(rest);
   };
+  restUntil(0);
+  await connect(password).catch(() => undefined);
+  // Nor one that has refused the next try, too.
+  const [longest] = (rests.all() as string[])
+    .map(text => JSON.parse(text))
+    .sort((a, b) => b.refusals - a.refusals);
+  expect(longest.refusals).toBe(3);
+  expect(longest.untilAskedFor).toBeGreaterThan(Date.now());
   restUntil(inAnHour);
   await bed.mail.changePassword('ann@example.org', 'ann-secret');
   expect(isRefusedBehindService(await connect(password).catch(error => error))).toBe(true);

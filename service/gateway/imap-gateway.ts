@@ -1,4 +1,5 @@
-import { restLeft } from '../../app/src/flux/models/login-rest';
+import { restAfterRefusal, restLeft } from '../../app/src/flux/models/login-rest';
+import { LoginJudge } from '../../engine/connection/login-judge';
 import {
   AWAY_BEHIND_SERVICE,
   REFUSED_BEHIND_SERVICE,
@@ -12,6 +13,9 @@ import { BrokenTalk, type LineSocket } from './line-socket';
 import { openImap, upstreamOf } from './upstream';
 
 const CAPABILITIES = 'IMAP4rev1 SASL-IR AUTH=PLAIN ID';
+
+/** By mailbox and the time of its password, for those refused once: a server may only have a bad moment. */
+const judges = new Map<string, LoginJudge>();
 
 /** Lets a computer in with its own password, and then passes on what it and the mail server say. */
 export async function serveImap(
@@ -61,16 +65,25 @@ export async function serveImap(
       answer(`NO [UNAVAILABLE] ${REFUSED_BEHIND_SERVICE}`);
       continue;
     }
+    const password = `${id} ${changedAt}`;
     try {
       const { upstream, capabilities } = await openImap(
         upstreamOf(service, device.mailboxId, 'imap'),
       );
       answer(`OK [CAPABILITY ${capabilities}] Signed in`);
+      judges.delete(password);
       if (loginRest) service.mailboxes.noteLogin(id, changedAt, null);
       logins.watch(client, device);
       client.join(upstream);
       return;
     } catch (error) {
+      const judge = loginRest ? new LoginJudge(true) : (judges.get(password) ?? new LoginJudge());
+      judges.set(password, judge);
+      // The mailbox's own engine may not run, or rest for longer than somebody who waits for mail.
+      if (judge.failed(error) === 'refused') {
+        judges.delete(password);
+        service.mailboxes.noteLogin(id, changedAt, restAfterRefusal(loginRest));
+      }
       // The password was right: the computer must not ask for another.
       answer(`NO [UNAVAILABLE] ${reasonBehindService(error)}`);
     }

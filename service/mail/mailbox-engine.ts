@@ -216,7 +216,11 @@ export class MailboxEngine {
     if (this.process || this.ending || !mailbox) return;
     const { loginRest } = mailbox;
     if (this.pausedUntil > Date.now()) return;
-    if (loginRest && restLeft(loginRest, this.isAskedFor) > 0) return;
+    if (loginRest && restLeft(loginRest, this.isAskedFor) > 0) {
+      // A computer has found that out, which comes here for its mail.
+      this.error ??= REFUSED_LOGIN;
+      return this.tellTouch();
+    }
     this.isOnTrial = loginRest !== undefined;
     // It has another password.
     if (this.isLoginRefused && !this.isOnTrial) this.error = undefined;
