@@ -15,6 +15,7 @@ import {
 } from './dav-objects';
 import { isLocal, showLocalBook } from './local-book';
 import { mergeTexts } from './merge-texts';
+import { withMovedDates } from './moved-series';
 import { forgetWriting } from './server-writing';
 import { withCommonDates } from './single-dates';
 
@@ -108,14 +109,25 @@ export function merge(
   theirs: string,
   stronger: 'ours' | 'theirs',
 ): { text: string; isConflict: boolean } {
-  const [before, here, there] = [base, ours, theirs].map(text => readComponents(text)[0]);
+  const texts = movedAlike(base, ours, theirs);
+  const [before, here, there] = texts.map(text => readComponents(text)[0]);
   if (!before || !here || !there)
     return { text: stronger === 'ours' ? ours : theirs, isConflict: true };
   const { text, isConflict } = mergeTexts(
-    ...(commonDates(base, ours, theirs) ?? [before, here, there]),
+    ...(commonDates(...texts) ?? [before, here, there]),
     stronger,
   );
   return { text: writeComponent(text), isConflict };
+}
+
+function movedAlike(...texts: readonly [base: string, ours: string, theirs: string]) {
+  if (!texts.every(text => /^R(RULE|DATE)/im.test(text))) return texts;
+  try {
+    return withMovedDates(texts);
+  } catch {
+    // Of a text that cannot be read, the lines are brought together.
+    return texts;
+  }
 }
 
 /** Undefined when there is nothing to bring together, or a text that cannot be read. */

@@ -1,0 +1,49 @@
+import { parseCalendar } from '../../app/src/icalendar/calendar-text';
+import { withSameSequence } from '../../app/src/icalendar/edited-text';
+import {
+  datesInWindow,
+  eventsOf,
+  excludedDates,
+  isException,
+  isRepeating,
+  ownDate,
+} from '../../app/src/icalendar/event-dates';
+import { moveSeries } from '../../app/src/icalendar/series-text';
+
+type Versions = readonly [base: string, ours: string, theirs: string];
+
+/**
+ * Three versions of a series, of which one side has moved all dates while the other has changed or taken out single
+ * ones. These follow: by their former hour they would stand beside the series, and what was taken out would be back.
+ */
+export function withMovedDates(versions: Versions): Versions {
+  const [before, here, there] = versions.map(seriesIn);
+  if (!before || !here || !there) return versions;
+  const isMovedHere = here.start !== before.start;
+  if (isMovedHere === (there.start !== before.start)) return versions;
+  const [base, ours, theirs] = versions;
+  const [moved, other] = isMovedHere ? [here, there] : [there, here];
+  const named = other.namedDates.filter(date => !before.namedDates.includes(date));
+  // A series that has only lost its first dates has all others as before.
+  if (named.length === 0 || named.some(moved.takesPlaceAt)) return versions;
+  const move = (ics: string) =>
+    withSameSequence(ics, text => moveSeries(text, before.start, moved.times));
+  return isMovedHere ? [move(base), ours, move(theirs)] : [move(base), move(ours), theirs];
+}
+
+function seriesIn(ics: string) {
+  const calendar = parseCalendar(ics);
+  const events = eventsOf(calendar);
+  const series = events.find(event => !isException(event) && isRepeating(event));
+  const times = series && ownDate(series);
+  if (!times) return null;
+  const changed = events.filter(isException).flatMap(event => ownDate(event) ?? []);
+  return {
+    times,
+    start: times.start,
+    /** When the series would have those that were changed or taken out. */
+    namedDates: [...changed.map(({ scheduledStart }) => scheduledStart), ...excludedDates(series)],
+    takesPlaceAt: (date: number) =>
+      datesInWindow(calendar, { start: date, end: date }).some(({ start }) => start === date),
+  };
+}
