@@ -51,3 +51,23 @@ it('dates conversations of the first version in which nothing was received', () 
     { id: 'sent', json: 3, date: 3, inFolder: 3 },
   ]);
 });
+
+it('has mail shown anew wherever folders may be labels', () => {
+  migrate(database, () => undefined);
+  const folders = [
+    { accountId: 'gmail', role: 'all', path: '[Gmail]/All Mail' },
+    { accountId: 'gmail that hides all mail', role: 'sent', path: '[Google Mail]/Gesendet' },
+    { accountId: 'other', role: 'sent', path: 'Gmail/Sent' },
+  ];
+  for (const { accountId, ...data } of folders) {
+    const insert = 'INSERT INTO Folder (id, accountId, data) VALUES (?, ?, ?)';
+    database.run(insert, accountId, accountId, JSON.stringify(data));
+    database.run(`INSERT INTO EngineFolder VALUES (?, ?, 1, 1, 1, '1', 1)`, accountId, accountId);
+  }
+  database.sqlite.pragma('user_version = 4');
+  migrate(database, () => undefined);
+  expect(database.all('SELECT id FROM EngineOutdatedFolder ORDER BY id')).toEqual([
+    { id: 'gmail' },
+    { id: 'gmail that hides all mail' },
+  ]);
+});

@@ -4,11 +4,15 @@ import {
   recountStatements,
   schemaStatements,
 } from '../../app/src/flux/models/database-schema';
+import { GMAIL_CONTAINERS } from '../../app/src/utils/gmail-folders';
 import type { MailDatabase } from './mail-database';
 import { privateTables } from './private-tables';
 import { modelClasses } from './tables';
 
 const FIRST_VERSION = 1;
+
+/** For rows of folders. People may have Gmail hide "All Mail" from mail programs, but not the others. */
+const isGmail = GMAIL_CONTAINERS.map(name => `data ->> '$.path' LIKE '${name}/%'`).join(' OR ');
 
 /**
  * What changed between the versions of the database. Each step runs once, in a transaction of its
@@ -48,7 +52,7 @@ const steps: readonly { readonly takesLong: boolean; readonly statements: readon
     statements: [
       `INSERT OR IGNORE INTO EngineOutdatedFolder (id, accountId)
         SELECT id, accountId FROM EngineFolder
-          WHERE accountId IN (SELECT accountId FROM Folder WHERE data ->> '$.role' = 'all')`,
+          WHERE accountId IN (SELECT accountId FROM Folder WHERE data ->> '$.role' = 'all' OR ${isGmail})`,
     ],
   },
 ];
