@@ -1,10 +1,10 @@
 import { readFileSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
 import type { DesktopHost } from '../../../host/contract';
 import { isHash } from '../flux/models/utils/plain-objects';
 import { isKept, type KeptEntries } from '../platform/kept-storage';
 import { atomicWriteFileSync } from './atomic-write';
 import { ClientPages } from './client-pages';
+import { keptStoragePath } from './room-for-storage';
 
 /** Sorted mail changes several entries in a row. */
 const WRITE_AFTER_MS = 100;
@@ -23,7 +23,7 @@ export class KeptStorageFile {
   private nextWrite: NodeJS.Timeout | undefined;
 
   constructor(configDirPath: string) {
-    this.path = join(configDirPath, 'kept-storage.json');
+    this.path = keptStoragePath(configDirPath);
     this.held = this.read();
   }
 
