@@ -24,6 +24,14 @@ it.each([
     ],
   ],
   [
+    'Ek, Bo <b@b.cd>, a@b.cd, Dr. Ann Lee, MD <a@b.cd>',
+    [
+      ['b@b.cd', 'Ek, Bo'],
+      ['a@b.cd', 'a@b.cd'],
+      ['a@b.cd', 'Dr. Ann Lee, MD'],
+    ],
+  ],
+  [
     'a@b.cd; b@b.cd',
     [
       ['a@b.cd', 'a@b.cd'],

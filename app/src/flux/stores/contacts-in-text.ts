@@ -1,9 +1,8 @@
 import { RegExpUtils } from '../../regexp-utils';
 import { Contact } from '../models/contact';
 
-const SEPARATORS = [',', ';', '\n', '\r'];
-/** Between people who are listed like that, a comma belongs to a name: "Hill, Bob <bob@…>; Lind, Ann <ann@…>". */
-const ENDS_WITH_SEMICOLON = /[>)]\s*;/;
+/** What a name does not hold. A comma may stand in one: "Hill, Bob <bob@…>, Lind, Ann <ann@…>". */
+const SEPARATORS = [';', '\n', '\r'];
 /** A name in quotes, which may hold separators, right before an address. */
 const QUOTED_NAME = /(?:^|[,;\n\r])\s*"([^"\n\r]*)"\s*$/;
 
@@ -12,7 +11,6 @@ const QUOTED_NAME = /(?:^|[,;\n\r])\s*"([^"\n\r]*)"\s*$/;
  * "Ann Lee <ann@example.org>, ben@example.org". Without a name the address takes its place.
  */
 export function contactsInText(text: string): Contact[] {
-  const separators = SEPARATORS.filter(each => each !== ',' || !ENDS_WITH_SEMICOLON.test(text));
   let endOfPrevious = 0;
   return [...text.matchAll(RegExpUtils.emailRegex())].map(({ 0: match, index }) => {
     const end = index + match.length;
@@ -21,7 +19,7 @@ export function contactsInText(text: string): Contact[] {
     const email = isQuoted ? match.slice(1) : match;
     const isClosed = after === ')' || after === '>';
     const isBracketed = isClosed && (before === '(' || before === '<');
-    const starts = separators.map(separator => text.lastIndexOf(separator, index) + 1);
+    const starts = SEPARATORS.map(separator => text.lastIndexOf(separator, index) + 1);
     const start = Math.max(endOfPrevious, ...starts);
     const quoted = QUOTED_NAME.exec(text.slice(endOfPrevious, Math.max(endOfPrevious, index - 1)));
     const bareName = () =>
