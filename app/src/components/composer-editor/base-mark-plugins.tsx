@@ -17,6 +17,8 @@ import {
   DEFAULT_FONT_FACE_OPTIONS,
   DEFAULT_FONT_OPTIONS,
   DEFAULT_FONT_SIZE,
+  isOwnFont,
+  isOwnSize,
 } from './font-values';
 import { hasActiveMark, removeMarks, toggleMark } from './mark-changes';
 import { isOwnTextColor } from './own-colors';
@@ -164,7 +166,7 @@ function marksOfStyle(element: HTMLElement): EditorMark[] {
   marks.push(...typesOfStyle(element).map(type => ({ type })));
   if (isMeaningfulColor(color)) add('color', color);
   if (isMeaningfulFontStyle(fontSize)) add('size', fontSize);
-  if (fontFamily && !fontFamily.includes(OWN_FONT)) add('face', fontFamily);
+  if (fontFamily && !isOwnFont(fontFamily)) add('face', fontFamily);
   if (['font', 'p', 'div', 'span'].includes(element.localName)) {
     const ofAttribute = attribute('color');
     if (isMeaningfulColor(ofAttribute)) add('color', ofAttribute);
@@ -215,11 +217,7 @@ const BLACK = ['black', 'rgb(0,0,0)', 'rgba(0,0,0,1)', '#000', '#000000'];
 const isMeaningfulColor = (color: string) =>
   Boolean(color) && !BLACK.includes(color.replace(/ /g, '')) && !isOwnTextColor(color);
 
-/** Of messages in our windows: what is copied there brings it along, and would stand out in a letter. */
-const OWN_FONT = 'Umbrine-Pro';
-const OWN_SIZES = ['14px', '14.5px'];
-
-const isMeaningfulFontStyle = (size: string) => Boolean(size) && !OWN_SIZES.includes(size);
+const isMeaningfulFontStyle = (size: string) => Boolean(size) && !isOwnSize(size);
 
 const isMeaningfulFontSize = (size: number) => !Number.isNaN(size) && size !== DEFAULT_FONT_SIZE;
 

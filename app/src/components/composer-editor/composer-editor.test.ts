@@ -620,6 +620,14 @@ describe('the clipboard', () => {
     );
   });
 
+  it('leaves the font of the window behind when a table is copied there', async () => {
+    await open('');
+    const font = 'font-family: Umbrine-Pro, Helvetica; font-size: 14.5px';
+    const cell = `<td style="${font}; text-align: right">c</td>`;
+    await paste({ 'text/html': `<table style="${font}"><tr>${cell}</tr></table>` });
+    expect(await html()).toMatch(/^(?!.*(Umbrine|14\.5)).*<td style="text-align: right;?">c/);
+  });
+
   it('moves a text together with the table at its end', async () => {
     const table = '<div><table><tbody><tr><td>t</td></tr></tbody></table></div>';
     await open(`<div>one</div>${table}<div>two</div>`, 'start');

@@ -49,3 +49,7 @@ export function convertSize(value: unknown): number {
   if (typeof size !== 'number') return DEFAULT_FONT_SIZE;
   return DEFAULT_FONT_OPTIONS.find(option => option.value >= size)?.value ?? DEFAULT_FONT_SIZE;
 }
+
+/** Of messages in our windows: what is copied there brings it along, and would stand out in a letter. */
+export const isOwnFont = (family: string) => family.includes('Umbrine-Pro');
+export const isOwnSize = (size: string) => ['14px', '14.5px'].includes(size);

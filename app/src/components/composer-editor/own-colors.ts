@@ -1,3 +1,4 @@
+import { isOwnFont, isOwnSize } from './font-values';
 import { PAGE_CLASS, isTooLightForWhite } from '../../services/message-page';
 
 /** The theme's, which every window has under these names. */
@@ -56,7 +57,7 @@ const BACKGROUND = ':is([bgcolor], [background], [style*="background"])';
 const PAINTED = `:is(.${PAGE_CLASS}, table${BACKGROUND}, table:has(${BACKGROUND}))`;
 
 /**
- * Without colours that meant something only where the text was copied. Tables keep their HTML, in which the web
+ * Without colours and fonts that meant something only where the text was copied. Tables keep their HTML, in which the web
  * engine has noted how the window showed them. And white text from a dark page would be white on white.
  */
 export function withoutOwnColors(html: string): string {
@@ -65,6 +66,10 @@ export function withoutOwnColors(html: string): string {
   for (const { style } of page.querySelectorAll<HTMLElement>('table:not(table *), table a')) {
     if (text.has(style.color)) style.color = '';
     if (surfaces.has(style.backgroundColor)) style.backgroundColor = '';
+  }
+  for (const { style } of page.querySelectorAll<HTMLElement>('table, table [style*="font"]')) {
+    if (isOwnFont(style.fontFamily)) style.fontFamily = '';
+    if (isOwnSize(style.fontSize)) style.fontSize = '';
   }
   const unpainted = `[style*="color"]:not(${PAINTED}, ${PAINTED} *)`;
   const styles = [...page.querySelectorAll<HTMLElement>(unpainted)].map(({ style }) => style);
