@@ -46,6 +46,14 @@ interface BlockConfig {
 
 const CODE_STYLE = { backgroundColor: 'rgba(0,0,0,0.05)', padding: '0.2em 1em' };
 
+/** By these, other programs show the quote of a reply with its line, and fold it. */
+const QUOTE_CLASS = 'gmail_quote';
+const QUOTE_STYLE = {
+  margin: '0 0 0 .8ex',
+  borderLeft: '1px #ccc solid',
+  paddingLeft: '1ex',
+};
+
 const drawnAs =
   (tagName: string) =>
   ({ attributes, children }: NodeProps) =>
@@ -84,11 +92,15 @@ export const BLOCK_CONFIG: Readonly<Record<string, BlockConfig>> = {
   blockquote: {
     type: BLOCKQUOTE_TYPE,
     tagNames: ['blockquote'],
-    render: ({ attributes, children }) => (
-      <blockquote {...attributes} spellCheck={false}>
-        {children}
-      </blockquote>
-    ),
+    render: ({ node, attributes, children, targetIsHTML }) => {
+      const isOfReply = stringData(node.data, 'className').split(' ').includes(QUOTE_CLASS);
+      const look = targetIsHTML && isOfReply && { className: QUOTE_CLASS, style: QUOTE_STYLE };
+      return (
+        <blockquote {...attributes} spellCheck={false} {...look}>
+          {children}
+        </blockquote>
+      );
+    },
     button: {
       iconClass: 'fa fa-quote-left',
       isActive: value => isBlockTypeOrWithinType(value, BLOCKQUOTE_TYPE),

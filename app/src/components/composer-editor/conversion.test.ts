@@ -46,8 +46,8 @@ it.each([
   ['<p class="x">a</p>', '<div class="x">a</div>'],
   ['a<div></div><div style="margin-top:9px"></div>b', '<div>a</div><br/><div>b</div>'],
   [
-    '<blockquote class="gmail_quote">a</blockquote>',
-    '<blockquote spellcheck="false">a</blockquote>',
+    '<blockquote class="gmail_quote">a</blockquote><blockquote>b</blockquote>',
+    '<blockquote spellcheck="false" class="gmail_quote" style="margin:0 0 0 .8ex;border-left:1px #ccc solid;padding-left:1ex">a</blockquote><blockquote spellcheck="false">b</blockquote>',
   ],
   ['<div dir="ltr">שלום, Ann</div>', '<div dir="rtl">שלום, Ann</div>'],
   ['<ul><li>a<ul><li><p>b</p></li></ul></li></ul>', '<ul><li>a<ul><li>b</li></ul></li></ul>'],
