@@ -14,6 +14,7 @@ import { ThreadListStore } from './thread-list-store';
 import { useSelectionCount } from './use-selection-count';
 
 const SORT_ORDER = 'core.lastUsedOrder';
+const NEWEST_FIRST = '1';
 
 interface Choice {
   readonly label: string;
@@ -31,7 +32,7 @@ const CHOICES: Readonly<Record<MenuName, () => readonly Choice[]>> = {
     filterChoice(localized('With attachments'), 'has:attachment'),
   ],
   sort: () => [
-    sortChoice(localized('Newest first'), '1'),
+    sortChoice(localized('Newest first'), NEWEST_FIRST),
     sortChoice(localized('Oldest first'), '0'),
     sortChoice(localized('Subject A-Z'), '2'),
     sortChoice(localized('Subject Z-A'), '3'),
@@ -52,13 +53,25 @@ const CHOICES: Readonly<Record<MenuName, () => readonly Choice[]>> = {
 };
 
 function filterChoice(label: string, query: string): Choice {
-  return { label, choose: () => Actions.searchQuerySubmitted(query, { isFilter: true }) };
+  const filter = currentFilter();
+  return {
+    label,
+    isCurrent: query ? filter.endsWith(query) : !filter,
+    choose: () => Actions.searchQuerySubmitted(query, { isFilter: true }),
+  };
+}
+
+/** It is a search within the mailbox, of which the chosen words are the last. */
+function currentFilter(): string {
+  const mailbox = FocusedPerspectiveStore.current();
+  const isFiltered = 'isFilter' in mailbox && mailbox.isFilter && 'searchQuery' in mailbox;
+  return isFiltered ? String(mailbox.searchQuery) : '';
 }
 
 function sortChoice(label: string, order: string): Choice {
   return {
     label,
-    isCurrent: AppEnv.config.get(SORT_ORDER) === order,
+    isCurrent: (AppEnv.config.get(SORT_ORDER) ?? NEWEST_FIRST) === order,
     choose: () => void AppEnv.config.set(SORT_ORDER, order),
   };
 }

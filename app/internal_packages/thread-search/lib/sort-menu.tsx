@@ -8,7 +8,7 @@ interface SortOption {
 }
 
 const SORT_ORDER = 'core.lastUsedOrder';
-const NEWEST_FIRST = 1;
+const NEWEST_FIRST = 0;
 
 /** In which order conversations are listed, search results like all others. */
 export function SortMenu() {
@@ -32,8 +32,8 @@ export function SortMenu() {
 
 /** What an id means is up to whoever reads the setting. */
 const sortOptions = (): readonly SortOption[] => [
-  { id: '0', name: localized('Oldest first') },
   { id: '1', name: localized('Newest first') },
+  { id: '0', name: localized('Oldest first') },
   { id: '2', name: localized('Subject A-Z') },
   { id: '3', name: localized('Subject Z-A') },
 ];
