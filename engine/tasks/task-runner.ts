@@ -64,12 +64,17 @@ export class TaskRunner {
   /** Those whose change had to wait for the calendar's server without its task. */
   async sendFreedLetters(): Promise<void> {
     const { state } = this.engine;
-    const letters = freedLetters(state);
-    if (letters.length > 0) await loadDavTasks();
-    for (const letter of letters) {
-      this.queue(letter);
-      forgetHeldLetter(state, letter.id);
-    }
+    if (freedLetters(state).length > 0) await loadDavTasks();
+    // In turn with all others: on a full disk one could get lost, or leave twice.
+    this.writes.add(() => {
+      for (const letter of freedLetters(state)) {
+        if (!this.stored.isKnown(letter.id)) {
+          this.stored.receive([letter]);
+          this.takeIn(letter);
+        }
+        forgetHeldLetter(state, letter.id);
+      }
+    });
   }
 
   queue(task: TaskJSON): void {
