@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -76,8 +76,14 @@ it('gives other programs a contact as a file', async () => {
   const page = await running.client.window('contacts');
   await page.getByText('Found in Mail').first().click(patiently);
   const contact = page.locator('.contact-list .list-item', { hasText: 'Ben Fox' });
-  await contact.waitFor(patiently);
+  // Each press may be the beginning of a drag.
+  await contact.click(patiently);
+  await contact.click(patiently);
   const [name, card] = await draggedOut(page, contact);
   expect(name).toBe('Ben Fox.vcf');
   expect(card).toContain('EMAIL:ben@example.org');
+  const temporary = await page.evaluate(() => window.quenbyHost!.boot.paths.temp);
+  const written = async () =>
+    (await readdir(temporary)).filter(each => each.startsWith('contacts-'));
+  await expect.poll(written, patiently).toHaveLength(1);
 });

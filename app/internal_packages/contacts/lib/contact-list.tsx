@@ -10,7 +10,12 @@ import { AccountStore, CanvasUtils, Platform, localized, type Contact } from 'qu
 import { useRef, useState, type DragEvent, type MouseEvent } from 'react';
 import { showContactMenu } from './contact-list-context-menu';
 import { Store } from './contacts-window-store';
-import { importContactsFromPaths, tell, writeTemporaryFile } from './vcf-import-export';
+import {
+  importContactsFromPaths,
+  removeTemporaryFile,
+  tell,
+  writeTemporaryFile,
+} from './vcf-import-export';
 
 const ROW_HEIGHT = 32;
 const STORES = [Store];
@@ -92,10 +97,16 @@ const NoContacts = ({ visible }: { readonly visible: boolean }) =>
 
 const nameOfDrag = (contacts: readonly Contact[]) => contacts.map(({ id }) => id).join();
 
+/** Written at the last press, and handed to nobody. */
+let unusedFile: Promise<string> | undefined;
+
 /** Most presses are clicks. Only the button that can drag costs the reading of whole contacts. */
 function prepareDrag({ button }: MouseEvent, contacts: readonly Contact[]): void {
   if (button !== 0 || contacts.length === 0 || Platform.isBrowser()) return;
-  Platform.prepareFileForDrag(nameOfDrag(contacts), writeTemporaryFile(contacts));
+  // With the photos of all who are clicked on, they would fill the disk until the program ends.
+  unusedFile?.then(removeTemporaryFile).catch(console.warn);
+  unusedFile = writeTemporaryFile(contacts);
+  Platform.prepareFileForDrag(nameOfDrag(contacts), unusedFile);
 }
 
 /** Groups of the sidebar take them, and other programs a file. */
@@ -109,6 +120,7 @@ function dragContacts({ dataTransfer }: DragEvent, contacts: readonly Contact[])
   // Until the drop only the types can be read, and a group has to know whether it may take them.
   dataTransfer.setData(`quenby-accounts=${accountIds.join(',')}`, '1');
   Platform.addFileToDrag(nameOfDrag(contacts), dataTransfer);
+  unusedFile = undefined;
 }
 
 function importDropped({ dataTransfer }: DragEvent): void {

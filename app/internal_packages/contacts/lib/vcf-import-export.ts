@@ -199,6 +199,11 @@ export async function writeTemporaryFile(contacts: readonly Contact[]): Promise<
   return path;
 }
 
+export async function removeTemporaryFile(path: string): Promise<void> {
+  await Platform.filesBridge.remove(path);
+  await Platform.filesBridge.remove(path.slice(0, path.lastIndexOf('/')));
+}
+
 export async function importContactsFromFile(accountId: string): Promise<void> {
   if (!takesImports(accountId)) return;
   await AppEnv.showOpenDialog(
