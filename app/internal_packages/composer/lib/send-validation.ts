@@ -20,7 +20,7 @@ export async function isValidForSending(
   if (recipientWarnings.length > 0 && !forced.forceRecipientWarnings) {
     const answer = await askWhetherSure(recipientWarnings, [
       localized('Send Anyway'),
-      localized('Send & Ignore Warnings For This Email'),
+      localized('Send & Stop Warning About These Addresses'),
       localized('Cancel'),
     ]);
     if (answer === 2) return false;

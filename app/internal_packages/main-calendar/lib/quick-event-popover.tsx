@@ -28,7 +28,7 @@ export function QuickEventPopover() {
       <input
         type="text"
         tabIndex={0}
-        placeholder={localized("Coffee next Monday at 9AM'")}
+        placeholder={localized('Coffee next Monday at 9AM')}
         onChange={event => setPhrase(event.target.value)}
         onKeyDown={pressKey}
       />

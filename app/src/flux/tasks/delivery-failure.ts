@@ -35,7 +35,7 @@ export function deliveryFailure({ key, debuginfo = '' }: TaskError): DeliveryFai
       const [reason = '', reached = ''] = debuginfo.split(REACHED_MARK);
       return {
         errorMessage: localized(
-          "We were unable to deliver this message to some recipients. Click 'See Details' for more information.",
+          "We were unable to deliver this message to some recipients. Click 'Show Detail' for more information.",
         ),
         errorDetail: localized(
           'We encountered an SMTP Gateway error that prevented this message from being delivered to all recipients. The message was only sent successfully to these recipients:\n%@\n\nError: %@',
