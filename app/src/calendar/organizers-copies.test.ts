@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { installHubForAccounts } from '../../../testing/client-hub';
 import { ModelDatabase } from '../../../testing/model-database';
 import { Account } from '../flux/models/account';
@@ -35,4 +35,12 @@ it.each([
   database.persist(guests, organizers);
   const rows = await withOrganizersCopies([guests], hidden);
   expect(rows.map(({ id }) => id)).toEqual(expected);
+});
+
+it('goes on with what is known when the database cannot be read', async () => {
+  const invited = meeting('a1', 'ann@work.example.org');
+  vi.spyOn(database, 'findAll').mockImplementation(() => {
+    throw new Error('The reader has ended');
+  });
+  expect(await withOrganizersCopies([invited], [])).toEqual([invited]);
 });

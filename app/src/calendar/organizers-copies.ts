@@ -28,7 +28,12 @@ export function withOrganizersCopies(
   hiddenCalendars: readonly string[],
 ): readonly Event[] | Promise<readonly Event[]> {
   const meetings = meetingsWithoutOrganizer(rows);
-  return meetings.length === 0 ? rows : readCopies(rows, meetings, hiddenCalendars);
+  if (meetings.length === 0) return rows;
+  return readCopies(rows, meetings, hiddenCalendars).catch(error => {
+    // The calendar would show no further change. What is known is right, but for an hour perhaps.
+    console.warn('Could not read the organizers’ copies of meetings', error);
+    return rows;
+  });
 }
 
 async function readCopies(
