@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { profilePathIn } from '../../../host/chromium-profile';
@@ -16,7 +17,8 @@ export function requireRoomForStorage(configDirPath: string): void {
     return;
   const trial = join(configDirPath, 'room.tmp');
   try {
-    writeFileSync(trial, Buffer.alloc(NEEDED_BYTES));
+    // Random, since some file systems store zeros without using any room.
+    writeFileSync(trial, randomBytes(NEEDED_BYTES));
   } finally {
     rmSync(trial, { force: true });
   }
