@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads';
-import { LONG_LOG, logSize } from './log-size';
+import { isLogLongerThan, LONG_LOG } from './log-size';
 import type { MailDatabase } from './mail-database';
 import { holdSteps } from './small-steps';
 
@@ -42,7 +42,10 @@ export class Checkpoints {
   /** While several mailboxes are read for the first time, the log would become longer than all mail. */
   private async whenLogIsShort(): Promise<void> {
     const begin = performance.now();
-    while (performance.now() > this.noHoldUntil && logSize(this.database.sqlite.name) > TOO_LONG) {
+    while (
+      performance.now() > this.noHoldUntil &&
+      isLogLongerThan(TOO_LONG, this.database.sqlite.name)
+    ) {
       if (performance.now() - begin > LONGEST_HOLD_MS) {
         this.noHoldUntil = performance.now() + TRY_AGAIN_AFTER_MS;
         return;
@@ -61,7 +64,7 @@ export class Checkpoints {
   /** After the last write nobody else would ask, and the log would keep its length for weeks. */
   private tryAgain(): void {
     this.nextTry = undefined;
-    if (logSize(this.database.sqlite.name) > LONG_LOG) this.start();
+    if (isLogLongerThan(LONG_LOG, this.database.sqlite.name)) this.start();
   }
 
   private newThread(): Worker {
