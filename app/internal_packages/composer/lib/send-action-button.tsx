@@ -1,5 +1,12 @@
 import { ButtonDropdown, Menu, RetinaImg } from 'quenby-component-kit';
-import { Actions, DraftStore, SendActionsStore, SoundRegistry, localized } from 'quenby-exports';
+import {
+  Actions,
+  DraftStore,
+  SendActionsStore,
+  SoundRegistry,
+  UndoRedoStore,
+  localized,
+} from 'quenby-exports';
 import { Component } from 'react';
 import type { Draft, IsValidDraft } from './draft-props';
 
@@ -29,6 +36,7 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
   private stops: readonly (() => void)[] = [];
   /** The person may still be reading a question. */
   private isChecking = false;
+  private isTakenBack = false;
 
   override componentDidMount() {
     this.stops = [
@@ -47,6 +55,18 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
 
   primarySend(): void {
     void this.send(this.state.sendActions[0]!);
+  }
+
+  /** Whether there was something to take back: until the composer goes, its text hears "Undo" as well. */
+  takeBack(): boolean {
+    if (this.isChecking) {
+      this.isTakenBack = true;
+      this.followSending();
+      return true;
+    }
+    if (!DraftStore.isSendingDraft(this.props.draft.headerMessageId)) return false;
+    UndoRedoStore.undo();
+    return true;
   }
 
   override render() {
@@ -73,11 +93,12 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
   }
 
   private async send({ configKey: actionKey }: SendAction) {
-    if (this.isChecking) return;
+    this.isTakenBack = false;
+    if (this.isChecking) return this.followSending();
     this.isChecking = true;
     this.followSending();
     try {
-      if (!(await this.props.isValidDraft())) return;
+      if (!(await this.props.isValidDraft()) || this.isTakenBack) return;
     } finally {
       this.isChecking = false;
       this.followSending();
@@ -89,7 +110,8 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
 
   private followSending() {
     const { headerMessageId } = this.props.draft;
-    this.setState({ isSending: this.isChecking || DraftStore.isSendingDraft(headerMessageId) });
+    const isChecking = this.isChecking && !this.isTakenBack;
+    this.setState({ isSending: isChecking || DraftStore.isSendingDraft(headerMessageId) });
   }
 }
 
