@@ -14,6 +14,11 @@ const FIRST_VERSION = 1;
 /** For rows of folders. People may have Gmail hide "All Mail" from mail programs, but not the others. */
 const isGmail = GMAIL_CONTAINERS.map(name => `data ->> '$.path' LIKE '${name}/%'`).join(' OR ');
 
+/** The engines go through all mail of accounts whose folders are labels. */
+const SHOW_LABELS_ANEW = `INSERT OR IGNORE INTO EngineOutdatedFolder (id, accountId)
+  SELECT id, accountId FROM EngineFolder
+    WHERE accountId IN (SELECT accountId FROM Folder WHERE data ->> '$.role' = 'all' OR ${isGmail})`;
+
 /**
  * What changed between the versions of the database. Each step runs once, in a transaction of its
  * own; tables, indexes and triggers that are merely missing are created afterwards.
@@ -45,16 +50,10 @@ const steps: readonly { readonly takesLong: boolean; readonly statements: readon
         SELECT accountId, date, id FROM Message`,
     ],
   },
-  {
-    // Where folders are labels, a message was shown in one of them only, and often not in the inbox. The engines go
-    // through the mail again.
-    takesLong: false,
-    statements: [
-      `INSERT OR IGNORE INTO EngineOutdatedFolder (id, accountId)
-        SELECT id, accountId FROM EngineFolder
-          WHERE accountId IN (SELECT accountId FROM Folder WHERE data ->> '$.role' = 'all' OR ${isGmail})`,
-    ],
-  },
+  // Where folders are labels, a message was shown in one of them only, and often not in the inbox.
+  { takesLong: false, statements: [SHOW_LABELS_ANEW] },
+  // Then it was missing among all mail.
+  { takesLong: false, statements: [SHOW_LABELS_ANEW] },
 ];
 
 const NEWEST_VERSION = FIRST_VERSION + steps.length;

@@ -38,6 +38,9 @@ const LOOKED_FOR_IN: readonly FolderRole[] = [
   'trash',
 ];
 
+/** Drafts are no conversations yet, and lists would show them as such. */
+const NOT_AMONG_ALL: readonly FolderRole[] = ['spam', 'trash', 'drafts'];
+
 /** For sorting. */
 export function byWhereLookedFor(a: FolderRole, b: FolderRole): number {
   return LOOKED_FOR_IN.indexOf(a) - LOOKED_FOR_IN.indexOf(b);
@@ -273,7 +276,14 @@ export class Places {
         return folder ? [[folder.id, folder] as const] : [];
       }),
     );
-    return asLookedFor([...labels.values()], ({ role }) => role);
+    const all = this.folders.withRole('all');
+    if (all && labels.size > 0) {
+      const isElsewhere = [...labels.values()].some(({ role }) => NOT_AMONG_ALL.includes(role));
+      if (isElsewhere) labels.delete(all.id);
+      // The server has it there at once, and we only see that later.
+      else labels.set(all.id, all);
+    }
+    return [...labels.values()].sort((a, b) => byWhereLookedFor(a.role, b.role));
   }
 
   private shownPlace(messageId: string): Place | undefined {

@@ -12,7 +12,7 @@ it('announces new mail as mail of the inbox, whichever of its labels is looked a
   mailbox.add(Buffer.from(letter('Old')), ['Work', 'INBOX']);
   const engine = await bed.start();
   const isRead = () => bed.stored<MessageJSON>('Message')[0]?.otherFolders?.length;
-  await expect.poll(isRead, SOON).toBe(1);
+  await expect.poll(isRead, SOON).toBe(2);
   await new Promise(resolve => setTimeout(resolve, 3000));
 
   // It comes when the engine has left the inbox for another folder.
@@ -35,7 +35,7 @@ it('keeps mail read that was read on the telephone and is archived here', async 
   const mail = mailbox.add(Buffer.from(letter('Old')), ['INBOX', '[Gmail]/Important']);
   const engine = await bed.start();
   const shown = () => bed.stored<MessageJSON>('Message')[0];
-  await expect.poll(() => shown()?.otherFolders?.length, SOON).toBe(1);
+  await expect.poll(() => shown()?.otherFolders?.length, SOON).toBe(2);
   await new Promise(resolve => setTimeout(resolve, 3000));
   mailbox.mark(mail, flags => flags.add('\\Seen'));
   await expect.poll(() => shown()?.unread, SOON).toBe(false);

@@ -145,7 +145,10 @@ function movedWithThread(
   const list = previousFolder && (engine.folders.current(previousFolder.id) ?? previousFolder);
   const sparesOthers = isOutOfTheWay(findNamedFolder(engine, target)) || list?.role === 'snoozed';
   if (sparesOthers && list && !isPreviousGuessed) {
-    return mail.filter(message => liesIn(message, list));
+    const there = mail.filter(message => liesIn(message, list));
+    // At Gmail a new answer lies among all mail, too. Whoever tidies up there has archived mail in mind.
+    const archived = there.filter(({ folder }) => folder.role !== 'inbox');
+    return list.role === 'all' && archived.length > 0 ? archived : there;
   }
   const shown = mail.filter(({ folder }) =>
     list && isShownApart(list) ? folder.role === list.role : !isShownApart(folder),

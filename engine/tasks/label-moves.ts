@@ -13,7 +13,7 @@ import { inTheirFolders, noteOf, type ChoosePlaces, type MessageNote } from './m
  */
 
 /** What the server gives by itself, and nobody else can. Taken off, it would be gone for good. */
-const GIVEN_BY_SERVER: readonly FolderRole[] = ['sent', 'drafts', 'starred'];
+const GIVEN_BY_SERVER: readonly FolderRole[] = ['sent', 'drafts', 'starred', 'all'];
 
 export function foldersOf({
   folder,
@@ -30,13 +30,15 @@ export function noteOfExchange(
   engine: Engine,
 ): MessageNote {
   const leaves = GIVEN_BY_SERVER.includes(left.role) ? null : left.id;
+  const labels = foldersOf(message).flatMap(({ id }) => (id === left.id ? [] : [id]));
   return {
     ...noteOf(message, { folderId, leaves }, engine),
     folderId: left.id,
     folderPath: left.path,
-    // What others take out of that folder stays where they put it, whichever labels it keeps.
-    expectedIn: engine.wishes.folderIdsOf(message.id),
-    labels: foldersOf(message).flatMap(({ id }) => (id === left.id ? [] : [id])),
+    // What others take out of that folder stays where they put it, whichever labels it keeps. Nobody can take it out
+    // of all mail.
+    expectedIn: [...engine.wishes.folderIdsOf(message.id), ...(left.role === 'all' ? labels : [])],
+    labels,
   };
 }
 

@@ -24,8 +24,12 @@ const folder = (path: string) =>
   bed.stored<FolderJSON>('Folder').find(other => other.path === path)!;
 const threadOf = (subject: string) =>
   bed.stored<ThreadJSON>('Thread').find(thread => thread.subject === subject);
-const shownIn = (subject: string) =>
-  (threadOf(subject)?.folders ?? []).map(({ path }) => path).sort();
+/** Without "All Mail", unless there is nothing else: all but spam and deleted mail lies there. */
+function shownIn(subject: string): string[] {
+  const paths = (threadOf(subject)?.folders ?? []).map(({ path }) => path).sort();
+  const others = paths.filter(path => path !== ALL);
+  return others.length > 0 ? others : paths;
+}
 
 async function move(
   engine: TestEngine,
@@ -56,6 +60,11 @@ it('shows mail in the inbox and under each of its labels', async () => {
   await expect.poll(() => [shownIn('Filed'), shownIn('Archived')], SOON).toEqual([['Work'], [ALL]]);
   const messages = bed.stored<MessageJSON>('Message');
   expect(messages.filter(message => message.folder.role === 'inbox')).toHaveLength(5);
+  const amongAll = () =>
+    bed
+      .stored<ThreadJSON>('Thread')
+      .filter(({ folders }) => folders.some(({ path }) => path === ALL));
+  await expect.poll(amongAll, SOON).toHaveLength(7);
   const busy = () => bed.stored<FolderJSON>('Folder').filter(({ localStatus }) => localStatus.busy);
   await expect.poll(busy, SOON).toEqual([]);
 });
@@ -66,6 +75,8 @@ it.each([
   ['files', 'Family', 'Work', ['INBOX', 'Work', IMPORTANT]],
   ['takes the label off where the other is there already', 'Family', 'INBOX', ['INBOX', IMPORTANT]],
   ['throws away', 'Family', TRASH, [TRASH]],
+  ['throws away out of all mail', ALL, TRASH, [TRASH]],
+  ['files out of all mail', ALL, 'Work', ['Family', 'INBOX', 'Work', IMPORTANT]],
 ] as const)(
   '%s and puts it back, with all other labels in their place',
   async (_name, from, to, after) => {
@@ -75,6 +86,8 @@ it.each([
     const engine = await bed.start();
     await expect.poll(() => shownIn('Picnic'), SOON).toEqual(before);
     await expect.poll(() => shownIn('Other'), SOON).toEqual(['Work']);
+    const list = () => threadOf('Picnic')!.folders.map(({ path }) => path);
+    await expect.poll(list, SOON).toContain(from);
 
     const all = to === TRASH ? [] : [ALL];
     const undo = await move(engine, 'Picnic', to, from);
@@ -93,6 +106,23 @@ it('takes no label off what is archived once more, out of a search', async () =>
   await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['Family', IMPORTANT]);
   await move(engine, 'Picnic', ALL);
   expect(onServer('Picnic')).toEqual(['Family', ALL, IMPORTANT].sort());
+});
+
+it('leaves a new answer in the inbox when its conversation is deleted among all mail', async () => {
+  bed.server.deliver(
+    ann,
+    letter('Picnic', { headers: ['Message-ID: <picnic@example.org>'] }),
+    IMPORTANT,
+  );
+  bed.server.deliver(ann, letter('Re: Picnic', { headers: ['References: <picnic@example.org>'] }));
+  const engine = await bed.start();
+  const amongAll = () =>
+    bed
+      .stored<MessageJSON>('Message')
+      .filter(({ otherFolders = [] }) => otherFolders.some(({ path }) => path === ALL));
+  await expect.poll(amongAll, SOON).toHaveLength(2);
+  await move(engine, 'Picnic', TRASH, ALL);
+  expect([onServer('Picnic'), onServer('Re: Picnic')]).toEqual([[TRASH], ['INBOX', ALL]]);
 });
 
 it('shows at once what is archived while there is no connection', async () => {

@@ -95,7 +95,8 @@ export function folderLeft(
   const moving = received.length > 0 ? received : shown;
   const left = moving.filter(({ id }) => id !== target?.id);
   // The engine leaves what was filed where it is, unless it is said to be taken from there.
-  return left.find(({ role }) => role) ?? left[0] ?? moving[0];
+  // At Gmail everything lies among all mail, too.
+  return left.find(({ role }) => role && role !== 'all') ?? left[0] ?? moving[0];
 }
 
 /** Every folder that something leaves, once. */
