@@ -707,6 +707,14 @@ describe('the clipboard', () => {
       expect(await html()).toBe(`<div>ab<img alt="" src="cid:${contentId}" width="40"/>c</div>`);
     });
 
+    it('but none that only another page can read', async () => {
+      await open('a');
+      const kept = '<img src="blob:https://other.example/1" alt="a map">';
+      await paste({ 'text/html': `b${kept}` });
+      expect(await html()).toBe('<div>aba map</div>');
+      expect(await received()).toEqual([]);
+    });
+
     it('that stand in a message', async () => {
       await open('a');
       await paste({ 'text/html': 'b<img src="quenby://attachment/f/a%20b.png" width="40">' });

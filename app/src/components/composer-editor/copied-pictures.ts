@@ -59,17 +59,27 @@ export function withPicturesOf(html: string, files: Files = []): string {
  */
 export function withOwnPictures(html: string, receive?: ReceivePicture): string {
   const page = new DOMParser().parseFromString(html, 'text/html');
-  let hasPictures = false;
+  let isChanged = false;
   for (const image of page.querySelectorAll('img')) {
     const address = image.getAttribute('src') ?? '';
+    if (isKeptByOtherPage(address)) {
+      image.replaceWith(image.alt);
+      isChanged = true;
+      continue;
+    }
     const picture = attachmentPath(address) ?? (receive && pictureAt(address));
     if (!picture) continue;
-    hasPictures = true;
+    isChanged = true;
     const contentId = generateContentId();
     image.setAttribute('src', `cid:${contentId}`);
     receive?.(picture, contentId);
   }
-  return hasPictures ? page.documentElement.outerHTML : html;
+  return isChanged ? page.documentElement.outerHTML : html;
+}
+
+/** Nobody else can read it there, and the letter would show a broken picture. */
+function isKeptByOtherPage(address: string): boolean {
+  return address.startsWith('blob:') && new URL(address).origin !== location.origin;
 }
 
 function pictureAt(address: string): ReceivedPicture | null {
