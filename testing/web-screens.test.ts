@@ -317,6 +317,18 @@ it('keeps drafts above the page, wherever they are moved, until they are sent', 
   await composer(page).waitFor({ state: 'detached' });
 });
 
+it('opens help in a tab of its own', async () => {
+  const page = await openAt(COMPUTER);
+  await page.getByRole('searchbox').click();
+  const [help] = await Promise.all([
+    browser.context.waitForEvent('page'),
+    page.getByText('Learn more').click(),
+  ]);
+  await help.getByRole('heading', { name: 'Search' }).waitFor();
+  await help.getByText('All pages').click();
+  await help.getByRole('heading', { name: 'Quenby Help' }).waitFor();
+});
+
 // The last one: the browser keeps the language.
 it('mirrors itself for languages that run from right to left', async () => {
   const page = await browser.openPage();
