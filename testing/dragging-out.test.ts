@@ -10,6 +10,8 @@ import { readSelection } from './selection';
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
 
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
+
 const patiently = { timeout: 20_000 };
 
 let running: ClientWithMail;
@@ -23,6 +25,10 @@ beforeAll(async () => {
       const bill = 'Content-Disposition: attachment; filename="bill 100%.txt"';
       const text = `--part\r\n\r\nHello\r\n--part\r\n${bill}\r\n\r\nTwo apples\r\n--part--`;
       server.deliver(email, letter('Bill', { headers, text }));
+      const page = '<img src="cid:dot" width="90" height="90">';
+      const dot = 'Content-Type: image/svg+xml; name=dot.svg\r\nContent-ID: <dot>';
+      const shown = `--part\r\nContent-Type: text/html\r\n\r\n${page}\r\n--part\r\n${dot}\r\n\r\n${PICTURE}\r\n--part--`;
+      server.deliver(email, letter('Dot', { headers, text: shown }));
       // Whoever was written to is among the contacts.
       const toBen = [`From: ${email}`, 'To: Ben Fox <ben@example.org>'];
       server.deliver(email, letter('Thanks', { headers: toBen }), 'Sent');
@@ -38,23 +44,25 @@ afterAll(async () => {
   await running?.stop();
 });
 
-/** The file that another program gets from a drag, by its name. */
+/** The file that another program gets from a drag: its name and text. */
 async function draggedOut(page: Page, element: Locator): Promise<readonly [string, string]> {
+  // A drag that begins before its file is there goes without it, as may happen on a busy machine.
+  const address = await vi.waitUntil(() => drag(page, element), { timeout: 40_000 });
+  const path = fileURLToPath(address.toString().trim());
+  return [path.split('/').pop()!, await readFile(path, 'utf8')];
+}
+
+async function drag(page: Page, element: Locator): Promise<Buffer | null> {
   const { x, y } = (await element.boundingBox())!;
   const [left, top] = await page.evaluate(() => [screenX, screenY] as const);
   const [startX, startY] = [left + Math.round(x) + 30, top + Math.round(y) + 12];
   await input.movePointer(startX, startY);
   await input.press();
-  // A hand needs longer, too.
   await page.waitForTimeout(500);
   for (let step = 1; step <= 10; step++) await input.movePointer(startX + 3 * step, startY + step);
+  await page.waitForTimeout(1000);
   try {
-    const addresses = await vi.waitUntil(
-      () => readSelection(otherProgram, 'XdndSelection', 'text/uri-list'),
-      patiently,
-    );
-    const path = fileURLToPath(addresses.toString().trim());
-    return [path.split('/').pop()!, await readFile(path, 'utf8')];
+    return await readSelection(otherProgram, 'XdndSelection', 'text/uri-list');
   } finally {
     await input.pressKeys('Escape');
     await input.release();
@@ -67,6 +75,18 @@ it('gives other programs the file of a message', async () => {
   const tile = page.locator('.file-attachment-item');
   await tile.waitFor(patiently);
   expect(await draggedOut(page, tile)).toEqual(['bill 100%.txt', 'Two apples']);
+});
+
+it('gives other programs a picture in the text of a message', async () => {
+  const { page } = running;
+  await page.locator('.sheet-toolbar').getByText('Inbox', { exact: true }).click(patiently);
+  await page.locator('.thread-list .list-item', { hasText: 'Dot' }).click(patiently);
+  const picture = page.frameLocator('iframe').locator('img');
+  await picture.waitFor(patiently);
+  await expect
+    .poll(() => picture.evaluate(image => (image as HTMLImageElement).naturalWidth), patiently)
+    .toBeGreaterThan(1);
+  expect(await draggedOut(page, picture)).toEqual(['dot.svg', PICTURE]);
 });
 
 it('gives other programs a contact as a file', async () => {

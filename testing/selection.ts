@@ -13,10 +13,14 @@ export async function readSelection(
   const [selection, type, answer] = await Promise.all([name, form, 'ANSWER'].map(program.atom));
   const id = requests.AllocID();
   requests.CreateWindow(id, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
-  const answered = new Promise(resolve =>
-    requests.on('event', event => event.name === 'SelectionNotify' && resolve(event)),
-  );
-  requests.ConvertSelection(id, selection!, type!, answer!, 0);
-  await answered;
+  await new Promise<void>(resolve => {
+    const hear = ({ name: event }: { readonly name: string }) => {
+      if (event !== 'SelectionNotify') return;
+      requests.off('event', hear);
+      resolve();
+    };
+    requests.on('event', hear);
+    requests.ConvertSelection(id, selection!, type!, answer!, 0);
+  });
   return program.property(id, answer!);
 }

@@ -12,6 +12,7 @@ declare module 'x11' {
     on(event: 'event', listener: (event: XEvent) => void): this;
     on(event: 'error', listener: (error: Error) => void): this;
     on(event: 'end', listener: () => void): this;
+    off(event: 'event', listener: (event: XEvent) => void): this;
     /** The numbers of names, as far as they are known. */
     atoms: Readonly<Record<string, number>>;
     AllocID(): number;

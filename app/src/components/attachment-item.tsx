@@ -1,8 +1,9 @@
 import { type DragEvent, type KeyboardEvent } from 'react';
 import { localized } from '../intl';
 import { isBrowser } from '../platform/current-platform';
-import { addFileToDrag, prepareFileForDrag } from '../platform/dragged-file';
+import { prepareFileForDrag } from '../platform/dragged-file';
 import { ActionButton } from './attachment-tiles/action-button';
+import { dragAttachment } from './attachment-tiles/drag-attachment';
 import { ProgressBar } from './attachment-tiles/progress-bar';
 import {
   elementAttributes,
@@ -24,7 +25,6 @@ export interface AttachmentItemProps extends AttachmentTileProps {
 }
 
 const ICONS = { remove: 'remove-attachment.png', save: 'icon-attachment-download.png' };
-const MEDIA_TYPE = /^[\w!#$&^.+-]+\/[\w!#$&^.+-]+$/;
 
 /** One attachment: what it is, how large, and what can be done with it. */
 export function AttachmentItem(props: AttachmentItemProps) {
@@ -108,7 +108,6 @@ function hearKey(event: KeyboardEvent<HTMLElement>, preview: (() => void) | unde
   }
 }
 
-/** To another program, or to a draft of our own, which takes the file from where it lies. */
 function dragFile(
   event: DragEvent<HTMLElement>,
   { contentType, filePath }: Pick<AttachmentItemProps, 'contentType' | 'filePath'>,
@@ -118,14 +117,7 @@ function dragFile(
     event.preventDefault();
     return;
   }
-  // The sender chose it, and could have written the path of another file into it.
-  const type =
-    contentType && MEDIA_TYPE.test(contentType) ? contentType : 'application/octet-stream';
-  const text = `${type}:${filePath.split('/').pop()}:file://${filePath}`;
-  // A file manager that may move files would take ours away.
-  event.dataTransfer.effectAllowed = 'copy';
-  event.dataTransfer.setData('text/quenby-file-url', text);
-  addFileToDrag(filePath, event.dataTransfer);
+  dragAttachment(event.dataTransfer, filePath, contentType);
 
   const icon = event.currentTarget.querySelector<HTMLImageElement>('.file-icon');
   if (!icon) return;

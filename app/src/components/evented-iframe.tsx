@@ -1,5 +1,6 @@
 import { Component, createRef, type IframeHTMLAttributes } from 'react';
 import { isEqualReact } from '../flux/models/utils/equality';
+import { dragPicturesAsFiles } from './evented-frame/frame-drags';
 import { followLink } from './evented-frame/frame-links';
 import { showMenuOfFrame } from './evented-frame/frame-menu';
 import { passOnEvents } from './evented-frame/pass-on-events';
@@ -73,6 +74,7 @@ export class EventedIFrame extends Component<EventedIFrameProps> {
       if (signal.aborted) return;
       inner.addEventListener('click', event => followLink(frame, event), { signal });
       inner.addEventListener('contextmenu', event => showMenuOfFrame(frame, event), { signal });
+      dragPicturesAsFiles(inner, signal);
       passOnEvents(frame, signal);
       // One selection at a time, as if it were one document.
       view.addEventListener('focus', () => getSelection()?.empty(), { signal });
