@@ -87,6 +87,31 @@ describe('invitations', () => {
     expect(bed.server.received).toHaveLength(1);
   }, 90_000);
 
+  it('are answered while other changes wait for the calendar server', async () => {
+    const engine = await ready();
+    const calendarId = bed.stored<CalendarJSON>('Calendar')[0]!.id;
+    const named = (uid: string, ics: string) => ics.replace('UID:meeting', `UID:${uid}`);
+    const save = (summary: string, event: object = {}) => {
+      const ics = named('own', meeting('PUBLISH')).replace('SUMMARY:Meeting', `SUMMARY:${summary}`);
+      return engine.queue('SyncbackEventTask', { event: { ...event, ics }, calendarId });
+    };
+    await engine.endOf(save('Tea'));
+    await server.pause();
+    const [{ id }] = bed.stored<EventJSON>('Event') as [EventJSON];
+    const answers = (uid: string) =>
+      engine.queue('EventRSVPTask', {
+        ...{ ics: named(uid, meeting('REPLY', invited)), icsRSVPStatus: 'DECLINED' },
+        ...{ to: 'ben@example.org', subject: `Declined: ${uid}`, messageId: '' },
+      });
+    const tasks = [save('Late tea', { id }), save('Later tea', { id }), answers('a'), answers('b')];
+    await expect.poll(() => bed.server.received, { timeout: 60_000 }).toHaveLength(2);
+    await server.resume();
+    engine.send({ type: 'sync-calendar' });
+    for (const task of tasks) expect((await engine.endOf(task, 40_000)).error).toBeUndefined();
+    expect((await server.request('GET', `${ann}/office/`)).text).toContain('SUMMARY:Later tea');
+    expect(bed.stored('Event')).toHaveLength(1);
+  }, 120_000);
+
   it('to one date of a series leave its other dates as they are', async () => {
     const engine = await ready();
     const series = meeting('REQUEST', 'RRULE:FREQ=WEEKLY', 'SEQUENCE:1', invited);

@@ -28,11 +28,16 @@ const PEOPLE = ['ORGANIZER', 'ATTENDEE'];
 /** How the text of an event, task or card begins. */
 const OBJECT = /^\s*BEGIN:(VCALENDAR|VCARD)\b/i;
 
-/** Brings a change to the server, however long that is away. Fails when the server refuses it. */
+/**
+ * Brings a change to the server, however long that is away. Fails when the server refuses it.
+ *
+ * @param onAway lets others go on that need not wait for it
+ */
 export async function upload(
   engine: Engine,
   change: ObjectChange,
   callOff: AbortSignal,
+  onAway?: () => void,
 ): Promise<void> {
   for (let failures = 0; ; failures += 1) {
     callOff.throwIfAborted();
@@ -44,6 +49,7 @@ export async function upload(
       if (error instanceof DavFailure) wait = error.retryAfter ?? wait;
       engine.log.write('A change waits for the calendar server', error);
     }
+    onAway?.();
     await engine.dav.untilWokenOr(wait, callOff);
   }
 }

@@ -6,7 +6,10 @@ import type { TaskJSON } from '../model-json';
 import { holdLetters } from './held-letters';
 import type { Lane, TaskWork } from './task-work';
 
-interface Further<Task extends TaskJSON> extends Pick<TaskWork<Task>, 'shown' | 'following'> {
+interface Further<Task extends TaskJSON> extends Pick<
+  TaskWork<Task>,
+  'about' | 'shown' | 'following'
+> {
   /** For what no server knows of. */
   readonly alsoLocally?: (change: MailChange, task: Task, engine: Engine) => void;
 }
@@ -31,10 +34,12 @@ export function davTask<Task extends TaskJSON>(
       for (const wanted of notes) showChange(change, engine, wanted);
     },
 
-    async changeServer(_task, notes, engine, _isRepeat, callOff) {
+    async changeServer(_task, notes, engine, _isRepeat, callOff, giveWay) {
+      // Else the next change of the same thing could reach the server first.
+      const onAway = further.about && giveWay;
       const failures: unknown[] = [];
       for (const wanted of notes) {
-        await upload(engine, wanted, callOff).catch((error: unknown) => {
+        await upload(engine, wanted, callOff, onAway).catch((error: unknown) => {
           if (callOff.aborted) throw error;
           failures.push(error);
         });

@@ -1,4 +1,5 @@
 import { readEvent } from '../dav/event-row';
+import { firstEvent, valueIn } from '../dav/invitations';
 import {
   changeOf,
   collectionFor,
@@ -23,6 +24,8 @@ interface SyncbackEventTask extends MeetingChange {
   readonly isUndo?: boolean;
 }
 
+const uidOf = (ics: string) => valueIn(firstEvent(ics), 'UID');
+
 /** Saves an event. */
 export const syncbackEventTask = davTask<SyncbackEventTask>(
   'calendar',
@@ -36,6 +39,7 @@ export const syncbackEventTask = davTask<SyncbackEventTask>(
     return isUndo ? restorationOf(engine, creation) : [creation];
   },
   {
+    about: ({ event }) => uidOf(event.ics),
     following: lettersOf,
     // Every window reads all tasks at each change.
     shown: ({ undoData: _before, newData: _after, ...task }) =>
@@ -79,6 +83,7 @@ export const destroyModelTask = davTask<DestroyModelTask>(
     return deletionsOf(engine, [modelId]).map(deletion => ({ ...deletion, seen }));
   },
   {
+    about: ({ event, modelId }) => (event?.ics ? uidOf(event.ics) : modelId),
     following: lettersOf,
     // The event in it is for the window that may bring it back.
     shown: task =>

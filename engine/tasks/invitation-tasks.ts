@@ -101,6 +101,7 @@ interface EventRSVPTask extends Letter {
 /** Answers an invitation: in the person's own calendar, and to the organizer. */
 export const eventRSVPTask: TaskWork<EventRSVPTask, Notes> = {
   lane: 'calendar',
+  about: ({ ics }) => valueIn(firstEvent(ics), 'UID'),
   hasToFinish: true,
   shown: ({ ics: _, ...task }) => task,
   prepare: noteTime,
@@ -122,6 +123,8 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, Notes> = {
       if (!task.to || served.has(task.to.trim().toLowerCase())) return;
       await send(engine, task, [task.to], notes, callOff, giveWay);
     } finally {
+      // Other organizers wait, too.
+      giveWay();
       await noted;
     }
   },

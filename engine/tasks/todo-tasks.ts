@@ -12,6 +12,9 @@ import type { TaskJSON, TodoJSON } from '../model-json';
 import { davTask } from './dav-task';
 import { deletionsOf } from './event-tasks';
 
+/** Some are about several. Events and invitations need not wait for them. */
+const IN_THEIR_ORDER = { about: () => 'to-dos' };
+
 interface SyncbackTodoTask extends TaskJSON {
   /** A new one has only its text. */
   readonly todo: Partial<TodoJSON> & Pick<TodoJSON, 'ics'>;
@@ -43,14 +46,17 @@ export const syncbackTodoTask = davTask<SyncbackTodoTask>(
     const creation = creationOf(engine, list, { uid, tableName: 'Todo', text: ics });
     return isUndo ? restorationOf(engine, creation) : [creation];
   },
+  IN_THEIR_ORDER,
 );
 
 interface DestroyTodoTask extends TaskJSON {
   readonly todoIds: readonly string[];
 }
 
-export const destroyTodoTask = davTask<DestroyTodoTask>('calendar', ({ todoIds }, engine) =>
-  deletionsOf(engine, todoIds),
+export const destroyTodoTask = davTask<DestroyTodoTask>(
+  'calendar',
+  ({ todoIds }, engine) => deletionsOf(engine, todoIds),
+  IN_THEIR_ORDER,
 );
 
 /** The client writes a to-do anew from these facts alone. All else that a program keeps in it stays. */
