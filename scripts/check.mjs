@@ -1,4 +1,4 @@
-/** Type check and import rules, side by side. */
+/** Type check, import rules and format, side by side. */
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { root, run } from './project.mjs';
@@ -20,6 +20,7 @@ const checks = [
     'service',
     'testing',
   ],
+  ['prettier/bin/prettier.cjs', '--check', '--cache', '--log-level=warn', '.'],
 ];
 
 /** Whether each check succeeded. */

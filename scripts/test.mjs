@@ -1,5 +1,5 @@
 /**
- * Installs and builds what is missing, then runs type check, import rules and tests.
+ * Installs and builds what is missing, then runs type check, import rules, format and tests.
  * Arguments go to the test runner: `npm test -- engine` runs what has "engine" in its path.
  */
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
