@@ -147,13 +147,7 @@ it('lets people take back what they have just sent', async () => {
   await page.keyboard.press('Control+Enter');
   await page.getByText('Undo', { exact: true }).click();
   // It can be written again.
-  const text = page.locator('[data-slate-editor]');
-  await text.getByText('No, thank you!').waitFor(patiently);
-  // Its composer is still there for a moment, and hears the key first.
-  await page.keyboard.press('Control+Enter');
-  await page.keyboard.press('Control+z');
-  await page.keyboard.type(' Or yes?');
-  await text.getByText('No, thank you! Or yes?').waitFor(patiently);
+  await page.locator('[data-slate-editor]').getByText('No, thank you!').waitFor(patiently);
 });
 
 it('lets people write on after a choice beside the text', async () => {

@@ -61,15 +61,6 @@ interface ComposerViewState {
   readonly showsQuotedPictures: boolean;
 }
 
-/** From a menu, from a key that the editor hears by itself, or from one that the web engine takes for it. */
-function meansUndo(event: Event): boolean {
-  if (event instanceof globalThis.KeyboardEvent) {
-    const { key, ctrlKey, metaKey, shiftKey, altKey } = event;
-    return key === 'z' && (ctrlKey || metaKey) && !shiftKey && !altKey;
-  }
-  return event instanceof InputEvent ? event.inputType === 'historyUndo' : true;
-}
-
 /** A draft that is younger has just been begun. */
 const NEW_FOR_MS = 3000;
 
@@ -111,8 +102,6 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       element: this.editorWrap.current!,
       goOn: () => this.editor.current!.goOn(),
     });
-    for (const type of ['keydown', 'beforeinput', 'core:undo'])
-      this.region.current!.addEventListener(type, this.undoSending, true);
     const place = TypedAhead.placeOf(draft.headerMessageId);
     const isNew = Date.now() - Number(draft.date) < NEW_FOR_MS;
     // In a conversation somebody else may have begun it, such as an assistant, while the person writes or reads on.
@@ -317,13 +306,6 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   private showQuotedText() {
     this.setState({ quotedTextHidden: false });
   }
-
-  /** Right after "Send" it is not meant for the text, which would leave without its last words. */
-  private readonly undoSending = (event: Event) => {
-    if (!meansUndo(event) || !this.sendButton.current?.takeBack()) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
 
   /** Tab goes round within the composer, and its other keys are for writing: else none would lead out. */
   private readonly leaveByEscape = (event: KeyboardEvent) => {

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, createRef } from 'react';
+import { act } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { removeRendered, render } from '../../../../testing/render';
 import type { Draft } from './draft-props';
@@ -45,18 +45,4 @@ it('shows from the first moment that the message is being sent, until that has f
   store.isSending = false;
   act(() => store.tell());
   expect(isBusy()).toBe(false);
-});
-
-it('sends nothing that was taken back while it was still being checked', async () => {
-  vi.stubGlobal('AppEnv', { config: { get: () => false } });
-  let endCheck = (_isValid: boolean) => {};
-  const check = new Promise<boolean>(resolve => (endCheck = resolve));
-  const draft = { headerMessageId: 'lunch@example.org' } as Draft;
-  const button = createRef<SendActionButton>();
-  render(<SendActionButton ref={button} draft={draft} isValidDraft={() => check} />);
-  expect(button.current!.takeBack()).toBe(false);
-  act(() => button.current!.primarySend());
-  act(() => void expect(button.current!.takeBack()).toBe(true));
-  await act(async () => endCheck(true));
-  expect(store.isSending).toBe(false);
 });

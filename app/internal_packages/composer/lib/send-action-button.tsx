@@ -1,12 +1,5 @@
 import { ButtonDropdown, Menu, RetinaImg } from 'quenby-component-kit';
-import {
-  Actions,
-  DraftStore,
-  SendActionsStore,
-  SoundRegistry,
-  UndoRedoStore,
-  localized,
-} from 'quenby-exports';
+import { Actions, DraftStore, SendActionsStore, SoundRegistry, localized } from 'quenby-exports';
 import { Component } from 'react';
 import type { Draft, IsValidDraft } from './draft-props';
 
@@ -36,7 +29,6 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
   private stops: readonly (() => void)[] = [];
   /** The person may still be reading a question. */
   private isChecking = false;
-  private isTakenBack = false;
 
   override componentDidMount() {
     this.stops = [
@@ -55,18 +47,6 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
 
   primarySend(): void {
     void this.send(this.state.sendActions[0]!);
-  }
-
-  /** Whether there was something to take back: until the composer goes, its text hears "Undo" as well. */
-  takeBack(): boolean {
-    if (this.isChecking) {
-      this.isTakenBack = true;
-      this.followSending();
-      return true;
-    }
-    if (!DraftStore.isSendingDraft(this.props.draft.headerMessageId)) return false;
-    UndoRedoStore.undo();
-    return true;
   }
 
   override render() {
@@ -93,12 +73,11 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
   }
 
   private async send({ configKey: actionKey }: SendAction) {
-    this.isTakenBack = false;
-    if (this.isChecking) return this.followSending();
+    if (this.isChecking) return;
     this.isChecking = true;
     this.followSending();
     try {
-      if (!(await this.props.isValidDraft()) || this.isTakenBack) return;
+      if (!(await this.props.isValidDraft())) return;
     } finally {
       this.isChecking = false;
       this.followSending();
@@ -110,8 +89,7 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
 
   private followSending() {
     const { headerMessageId } = this.props.draft;
-    const isChecking = this.isChecking && !this.isTakenBack;
-    this.setState({ isSending: isChecking || DraftStore.isSendingDraft(headerMessageId) });
+    this.setState({ isSending: this.isChecking || DraftStore.isSendingDraft(headerMessageId) });
   }
 }
 

@@ -221,23 +221,6 @@ it('sends after a moment in which the message can be taken back', async () => {
   expect(session.draft()).toMatchObject({ subject: 'Lunch?', pristine: false });
 });
 
-it('takes a message back that is still being saved for its way', async () => {
-  const { UndoRedoStore } = await import('./undo-redo-store');
-  const { session, headerMessageId } = await written();
-  Actions.sendDraft(headerMessageId);
-  UndoRedoStore.undo();
-  // An impatient person presses again.
-  UndoRedoStore.undo();
-  await eventually(() => expect(store.isSendingDraft(headerMessageId)).toBe(false));
-  const [{ value }] = saved().at(-1)!.pluginMetadata;
-  expect(value).toMatchObject({ expiration: null, isUndoSend: true });
-  expect([undoable, session.isDestroyed]).toEqual([[], false]);
-  // What is typed next is for its text.
-  const TypedAhead = await import('../../services/typed-ahead/typed-ahead');
-  await eventually(() => expect(TypedAhead.placeOf(headerMessageId)).toBe('this window'));
-  TypedAhead.take(headerMessageId);
-});
-
 it('gives the caret to an answer that is taken back in its conversation', async () => {
   const { session, headerMessageId } = await written();
   const { MessageStore } = await import('./message-store');

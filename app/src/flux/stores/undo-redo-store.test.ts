@@ -50,18 +50,6 @@ it('takes back what was queued together, and does it again', () => {
   expect(undo!.undoneTaskId).toBe(again!.id);
 });
 
-it('takes back what has just begun before anything that was done earlier', () => {
-  Actions.queueTasks([star('a')]);
-  const takeBack = vi.fn();
-  const end = UndoRedoStore.begin(takeBack);
-  queued.length = 0;
-  UndoRedoStore.undo();
-  expect([takeBack.mock.calls.length, queued]).toEqual([1, []]);
-  end();
-  UndoRedoStore.undo();
-  expect([takeBack.mock.calls.length, queued.length]).toEqual([1, 1]);
-});
-
 it('says once what was done in several accounts', () => {
   const work = star('c', { threadIds: ['c', 'd'], accountId: 'work' });
   Actions.queueTasks([star('a'), work, star('b', { starred: false })]);

@@ -29,7 +29,6 @@ class UndoRedoStoreClass extends QuenbyStore {
   /** What the sync engines have got last: a block that is done again has other tasks than at first. */
   private lastQueued: readonly Task[] = [];
   private isQueueing = false;
-  private takeBackBegun: (() => void) | null = null;
 
   constructor() {
     super();
@@ -39,22 +38,7 @@ class UndoRedoStoreClass extends QuenbyStore {
     this.listenTo(DatabaseStore, this.forgetFailed);
   }
 
-  /**
-   * For what needs a moment until there is a task for it: an undo would otherwise go to what was done before.
-   * Returns what is to be called when it is over.
-   */
-  begin(takeBack: () => void): () => void {
-    this.takeBackBegun = takeBack;
-    return () => {
-      if (this.takeBackBegun === takeBack) this.takeBackBegun = null;
-    };
-  }
-
   undo(): void {
-    if (this.takeBackBegun) {
-      this.takeBackBegun();
-      return;
-    }
     const block = this.undoStack.pop();
     if (!block) return;
     // It would look like a draft again, and arrive all the same.
@@ -94,7 +78,6 @@ class UndoRedoStoreClass extends QuenbyStore {
   private add(tasks: readonly Task[]): void {
     // Another window's undo gets here as well. Offering to undo it could send a recalled message.
     if (tasks.length === 0 || tasks.some(task => !task.canBeUndone || task.isUndo)) return;
-    this.takeBackBegun = null;
     this.redoStack.length = 0;
     this.lastQueued = tasks;
     this.mostRecent = this.blockOf(tasks);

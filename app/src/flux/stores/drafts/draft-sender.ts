@@ -1,7 +1,6 @@
 import { localized } from '../../../intl';
 import { isBrowser } from '../../../platform/current-platform';
 import { draftHasTracking, renderTrackedCopy } from '../../../services/tracking';
-import * as TypedAhead from '../../../services/typed-ahead/typed-ahead';
 import { Actions } from '../../actions';
 import { Message } from '../../models/message';
 import {
@@ -19,7 +18,6 @@ import { DatabaseStore } from '../database-store';
 import { DraftEditingSession, type EditedDraft } from '../draft-editing-session';
 import { MessageBodyProcessor } from '../message-body-processor';
 import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
-import { UndoRedoStore } from '../undo-redo-store';
 import { noteNews } from './departures';
 import * as OpenSessions from './open-sessions';
 import { tellOfReturn } from './returned-draft';
@@ -80,8 +78,6 @@ export class DraftSender {
 class Sending {
   private session: DraftEditingSession | null = null;
   private leavesBySchedule = false;
-  /** What the person types after they have taken the message back. */
-  private typed: TypedAhead.WaitingText | null = null;
   /** For whoever looks into a draft that was not found. */
   private readonly facts: Record<string, unknown> = {};
 
@@ -95,9 +91,6 @@ class Sending {
   async run(): Promise<void> {
     const { headerMessageId } = this;
     noteNews(headerMessageId, 'sent');
-    // Whoever presses Ctrl+Z right after "Send" means that, and not the last words of the text.
-    const takeBack = () => void (this.typed ??= TypedAhead.begin());
-    const endUndo = this.delay > 0 ? UndoRedoStore.begin(takeBack) : () => {};
     try {
       this.facts.sessionExisted = OpenSessions.held(headerMessageId) !== undefined;
       const session = (this.session = await OpenSessions.prepared(headerMessageId));
@@ -123,10 +116,6 @@ class Sending {
         this.tellViews(headerMessageId);
         return;
       }
-      if (this.typed) {
-        await this.stay(session);
-        return;
-      }
       void MessageBodyProcessor.updateCacheForMessage(draft);
       // In a window of its own the same composer stays until the end, and after a failure the person goes on.
       if (!AppEnv.isComposerWindow()) {
@@ -137,27 +126,10 @@ class Sending {
 
       if (schedule) this.offerUndo(draft, schedule.inTask);
       else await this.sendNow(draft, { endsSchedule: hasWaited || former?.serverScheduled });
-      if (AppEnv.isComposerWindow()) {
-        // The main window offers that by now, and would open again what is about to close.
-        UndoRedoStore.begin(() => {});
-        AppEnv.close();
-      }
+      if (AppEnv.isComposerWindow()) AppEnv.close();
     } catch (error) {
       this.fail(error as Error);
-    } finally {
-      endUndo();
-      this.typed?.giveTo(headerMessageId, 'this window');
     }
-  }
-
-  /** It was saved with its moment, and would leave by that. */
-  private async stay({ changes }: DraftEditingSession): Promise<void> {
-    if (this.leavesBySchedule) {
-      changes.addPluginMetadata(SEND_LATER, TAKEN_BACK);
-      await changes.commit();
-    }
-    noteNews(this.headerMessageId, 'over');
-    this.tellViews(this.headerMessageId);
   }
 
   private async sendNow(draft: Message, { endsSchedule = false }): Promise<void> {
