@@ -7,7 +7,7 @@ import type { StateFile } from '../state-file';
  */
 export const heldLetterTables = [
   `CREATE TABLE IF NOT EXISTS HeldLetter (
-    id TEXT NOT NULL UNIQUE,
+    id TEXT PRIMARY KEY,
     objectId TEXT NOT NULL,
     isFree INTEGER NOT NULL DEFAULT 0,
     task TEXT NOT NULL
