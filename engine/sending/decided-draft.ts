@@ -41,8 +41,9 @@ export function decidedDraft(
   // Nobody has seen it in the trash and sent it from there.
   const trash = engine.folders.withRole('trash')?.path;
   const others = copies.filter(({ path }) => path !== trash);
+  const replaced = isReplaced(engine, draft.id) && engine.drafts.lastKnown(draft.id);
   const wasWhole = before.planned !== undefined && !engine.drafts.get(headerMessageId);
-  return { ...before, copies: others, wasThere: true, wasWhole };
+  return { ...before, copies: replaced ? [replaced.copy] : others, wasThere: true, wasWhole };
 }
 
 /**
@@ -50,13 +51,23 @@ export function decidedDraft(
  * looks like a new draft.
  */
 export function decidedAfterLoss(
-  { drafts, places, store }: Engine,
+  engine: Engine,
   headerMessageId: string,
 ): DecidedDraft | undefined {
+  const { drafts, places, store } = engine;
   const row = draftNamed(store, headerMessageId);
   // With an empty digest it counts as new: the person has heard of the loss.
-  const isGone = row && places.digestOf(row.id) && places.of(row.id).length === 0;
+  const isGone =
+    row &&
+    places.digestOf(row.id) &&
+    (places.of(row.id).length === 0 || isReplaced(engine, row.id));
   const lost = drafts.lost(headerMessageId) ?? (isGone ? drafts.lastKnown(row.id) : undefined);
   if (!lost) return undefined;
   return { at: Date.now(), since: lost.savedAt, copies: [lost.copy], wasThere: false };
+}
+
+/** Gmail keeps under "All Mail" what another program has taken out of the drafts. */
+function isReplaced({ folders, places }: Engine, messageId: string): boolean {
+  const known = places.of(messageId);
+  return known.length > 0 && known.every(({ folderId }) => folders.get(folderId)?.role === 'all');
 }
