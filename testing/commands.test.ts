@@ -11,7 +11,8 @@ describe('the commands in a fresh copy of the sources', () => {
 
   beforeAll(async () => {
     folder = await mkdtemp(join(tmpdir(), 'quenby-commands-'));
-    for (const name of ['package.json', 'package-lock.json', 'scripts']) {
+    const needed = ['package.json', 'package-lock.json', 'scripts', 'host/installed-chromium.mjs'];
+    for (const name of needed) {
       await cp(name, join(folder, name), { recursive: true });
     }
     // Tells that it was called, and fails, so that the command goes no further.

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -136,8 +136,10 @@ it('leads on from mail of a mailbox that is gone, and brings nothing of it back'
   await bed.run(['mailbox', 'ann@example.org', '--not-for', 'ann@example.org'], '');
   await bed.stop();
   await bed.start();
-  await expect.poll(() => existsSync(folder)).toBe(false);
+  // What no server has waits for the mailbox to come back.
+  const isMailGone = () => readdirSync(folder).every(name => name.endsWith('.state'));
+  await expect.poll(isMailGone).toBe(true);
   expect((await follow(`/link/${LINK}/0`)).status).toBe(302);
   await new Promise(resolve => setTimeout(resolve, 4000));
-  expect(existsSync(folder)).toBe(false);
+  expect(isMailGone()).toBe(true);
 }, 30_000);

@@ -89,7 +89,7 @@ it('hands over the chosen folder as the server names it, and offers labels only 
     return [...element.querySelectorAll('.menu .item')];
   };
   const items = open(1, 2);
-  expect(items.map(item => item.textContent)).toEqual(['Entwürfe', 'INBOX']);
+  expect(items.map(item => item.textContent)).toEqual(['Entwürfe']);
   act(() => void items[0]!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true })));
   expect(hub.queued).toHaveLength(1);
   expect(hub.queued[0]).toMatchObject({ role: 'drafts', path: 'Entw&APw-rfe', accountId: 'ann' });

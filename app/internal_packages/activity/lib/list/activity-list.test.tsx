@@ -22,7 +22,11 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../../src/intl/localized-react-fragment')),
   ...(await import('../../../../src/flux/announcement')),
   DateUtils: { shortTimeString: (date: Date) => `${date.getTime() / 1000} s` },
-  Tracking: { OPEN_TRACKING_ID: 'open-tracking', LINK_TRACKING_ID: 'link-tracking' },
+  Tracking: {
+    OPEN_TRACKING_ID: 'open-tracking',
+    LINK_TRACKING_ID: 'link-tracking',
+    TRACKING_SETTING: {},
+  },
 }));
 vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../../src/components/retina-img')),
@@ -30,6 +34,7 @@ vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../../src/components/pressable')),
   ...(await import('../../../../src/components/use-stores')),
   useWrittenDates() {},
+  useSetting: () => true,
   ScrollRegion: 'div',
 }));
 
