@@ -26,6 +26,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/folder')),
   ...(await import('../../../src/flux/models/label')),
   ...(await import('../../../src/mailbox-perspective')),
+  ...(await import('../../../src/utils/gmail-folders')),
   ...(await import('../../../src/intl')),
   Platform: await import('../../../src/platform'),
   ExtensionRegistry: await import('../../../src/registries/extension-registry'),

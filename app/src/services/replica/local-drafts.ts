@@ -102,8 +102,7 @@ export function isLastSave({ headerMessageId, id }: LocalSave): boolean {
 }
 
 export function noteFailure({ headerMessageId }: LocalSave): void {
-  // Nobody may want the draft any more.
-  if (undelivered.has(headerMessageId)) note(headerMessageId, { isLost: true });
+  note(headerMessageId, { isLost: true });
 }
 
 export async function noteDelivery(webDb: BrowserDatabase, save: LocalSave): Promise<void> {
