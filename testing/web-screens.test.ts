@@ -279,6 +279,18 @@ it.each([
   await composer(page).getByText('Not yet').waitFor();
 });
 
+it('opens help in a tab of its own', async () => {
+  const page = await openAt(COMPUTER);
+  await page.getByRole('searchbox').click();
+  const [help] = await Promise.all([
+    browser.context.waitForEvent('page'),
+    page.getByText('Learn more').click(),
+  ]);
+  await help.getByRole('heading', { name: 'Search' }).waitFor();
+  await help.getByText('All pages').click();
+  await help.getByRole('heading', { name: 'Quenby Help' }).waitFor();
+});
+
 it('keeps drafts within a page on which everything is drawn larger', async () => {
   const page = await openAt(COMPUTER);
   const scale = (factor: number) =>
@@ -315,18 +327,6 @@ it('keeps drafts above the page, wherever they are moved, until they are sent', 
   await composer(page).getByRole('button', { name: 'Send', exact: true }).click();
   await page.keyboard.press('Enter');
   await composer(page).waitFor({ state: 'detached' });
-});
-
-it('opens help in a tab of its own', async () => {
-  const page = await openAt(COMPUTER);
-  await page.getByRole('searchbox').click();
-  const [help] = await Promise.all([
-    browser.context.waitForEvent('page'),
-    page.getByText('Learn more').click(),
-  ]);
-  await help.getByRole('heading', { name: 'Search' }).waitFor();
-  await help.getByText('All pages').click();
-  await help.getByRole('heading', { name: 'Quenby Help' }).waitFor();
 });
 
 // The last one: the browser keeps the language.
