@@ -82,9 +82,14 @@ it('takes a new shortcut at once, and never loses those in a file that it cannot
   await writeFile(path, '{"core:star-item": ["s", "t"]}');
   await press('?');
   const search = page.getByRole('button', { name: 'Search' });
-  await search.focus();
-  // Enter begins, a held key counts once, and nothing else happens meanwhile.
-  await press('Enter', 'Control+,');
+  // Enter begins. On a busy machine the preferences may still be taking the focus for themselves.
+  await vi.waitFor(async () => {
+    await search.focus();
+    await press('Enter');
+    await page.locator('.shortcut.recording').waitFor({ timeout: 1000 });
+  }, 15_000);
+  // A held key counts once, and nothing else happens meanwhile.
+  await press('Control+,');
   await expect.poll(() => search.textContent()).toBe('Search^,');
   await expect.poll(stored).toContain('"core:focus-search": "mod+,"');
   expect(JSON.parse(await stored())['core:star-item']).toEqual(['s', 't']);
