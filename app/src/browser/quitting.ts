@@ -3,6 +3,7 @@ import type { HostWindow } from '../../../host/contract';
 import type { DepartingMail } from '../platform/application-requests';
 import type { Application } from './application';
 import { ClientPages } from './client-pages';
+import type { QuenbyWindow } from './quenby-window';
 import { MAIN_WINDOW } from './window-kinds';
 
 /** A page that stands still must not keep the program. */
@@ -90,21 +91,11 @@ export class Quitting {
     else void this.askAboutMail();
   }
 
-  private async askAboutDrafts() {
-    const { host, windowManager } = this.application;
-    const { response } = await host.dialogs.messageBox(
-      {
-        type: 'warning',
-        message: localized('Drafts cannot be saved: your disk is full.'),
-        detail: localized(
-          'Make some room first. If you quit now, what you have written last will be lost.',
-        ),
-        buttons: [localized('Cancel'), localized('Quit')],
-        cancelId: 0,
-      },
-      windowManager.focusedWindow()?.hostWindow,
+  private askAboutDrafts() {
+    return this.askWhetherToQuit(
+      localized('Drafts cannot be saved: your disk is full.'),
+      localized('Make some room first. If you quit now, what you have written last will be lost.'),
     );
-    if (response === 1) host.quit();
   }
 
   /** Nobody has known before the first try. The person believes that the message is on its way. */
@@ -114,18 +105,25 @@ export class Quitting {
     void this.askAboutMail(main);
   }
 
-  private async askAboutMail(over = this.application.windowManager.focusedWindow()) {
+  private askAboutMail(over?: QuenbyWindow) {
+    return this.askWhetherToQuit(
+      localized('A message that you have sent is still here.'),
+      localized(
+        'Its mail server cannot be reached at the moment. If you quit, the message is sent when Quenby runs again.',
+      ),
+      over,
+    );
+  }
+
+  private async askWhetherToQuit(
+    message: string,
+    detail: string,
+    over = this.application.windowManager.focusedWindow(),
+  ) {
     const { host } = this.application;
+    const buttons = [localized('Cancel'), localized('Quit')];
     const { response } = await host.dialogs.messageBox(
-      {
-        type: 'warning',
-        message: localized('A message that you have sent is still here.'),
-        detail: localized(
-          'Its mail server cannot be reached at the moment. If you quit, the message is sent when Quenby runs again.',
-        ),
-        buttons: [localized('Cancel'), localized('Quit')],
-        cancelId: 0,
-      },
+      { type: 'warning', message, detail, buttons, cancelId: 0 },
       over?.hostWindow,
     );
     if (response === 1) host.quit();
