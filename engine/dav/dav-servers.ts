@@ -1,3 +1,4 @@
+import { RESTS, type LoginRest } from '../../app/src/flux/models/login-rest';
 import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
 import { DavConnection, DavLostWay, DavRefusedLogin } from './dav-connection';
@@ -7,16 +8,6 @@ import { PasswordRule } from './password-rule';
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
-/** For a server that has let us in before: it may only have lost its own list of people for a moment. */
-const RESTS = [10 * MINUTE, HOUR, DAY];
-
-/** A server that refuses the login. Asking on could lock the person out everywhere, also of their mail. */
-interface Rest {
-  readonly refusals: number;
-  readonly until: number;
-  /** When it may be asked for somebody who waits. */
-  readonly untilAskedFor: number;
-}
 
 export interface DavServer {
   readonly connection: DavConnection;
@@ -26,7 +17,8 @@ export interface DavServer {
 /** The account's calendar server and its address book server: found once, then remembered. */
 export class DavServers {
   private readonly connections = new Map<DavKind, DavServer>();
-  private readonly rests = new Map<DavKind, Rest>();
+  /** Of servers that refuse the login. Asking on could lock the person out everywhere, also of their mail. */
+  private readonly rests = new Map<DavKind, LoginRest>();
   /** Their servers sent us elsewhere. They may have moved. */
   private readonly lost = new Set<DavKind>();
 

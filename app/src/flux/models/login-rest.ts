@@ -3,7 +3,7 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
 /** After the first, second and each further refusal. Mostly the password was changed elsewhere, and stays wrong. */
-const RESTS = [10 * MINUTE, HOUR, DAY];
+export const RESTS = [10 * MINUTE, HOUR, DAY];
 const LONGEST_FOR_SOMEBODY = HOUR;
 /** As a part of the rest. */
 const MOST_SPREAD = 0.5;
