@@ -223,9 +223,16 @@ it('goes on in the text after a Tab or an Escape too many, and after a search', 
   await main.locator('[data-slate-editor]').getByText(text).waitFor();
 
   // The buttons beside "Send" are pressed as ever, and so is that one by Enter.
-  for (const key of ['Tab', 'ArrowRight', 'ArrowRight', 'Space']) await keyboard.press(key);
+  const isOn = (title: string) =>
+    main.getByTitle(title, { exact: true }).and(main.locator(':focus')).isVisible();
+  await main.getByTitle('Send Later…').waitFor(patiently);
+  await keyboard.press('Tab');
+  while (!(await isOn('Send Later…'))) await keyboard.press('ArrowRight');
+  await keyboard.press('Space');
   await main.locator('.send-later-popover input:focus').waitFor();
-  for (const key of ['Escape', 'ArrowLeft', 'ArrowLeft', 'Enter']) await keyboard.press(key);
+  await keyboard.press('Escape');
+  while (!(await isOn('Send'))) await keyboard.press('ArrowLeft');
+  await keyboard.press('Enter');
   await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 40_000 });
   const { to, message } = server.received.at(-1)!;
   expect([to, (await simpleParser(message)).text]).toEqual([
