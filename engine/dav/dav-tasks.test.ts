@@ -159,12 +159,12 @@ describe('changes of events and to-dos', () => {
   it('wait while a proxy finds nothing, since the server begins anew', async () => {
     await server.request('PUT', `${office}walk.ics`, lunch.replace(/lunch/gi, 'walk'));
     const engine = await ready();
-    await expect.poll(() => stored('walk'), SOON).toBeDefined();
+    await expect.poll(() => stored('walk') && stored(), SOON).toBeDefined();
     const { cid, ...known } = stored()!;
     const notFound = { status: 404, text: '404 page not found' };
-    let isAsked = false;
+    const asked = new Map<string, number>();
     relay.interfere = ({ method }) => {
-      isAsked ||= method === 'DELETE';
+      asked.set(method, Date.now());
       return notFound;
     };
     const changed = { ...known, ics: known.ics.replace('Lunch', 'Late lunch') };
@@ -174,7 +174,9 @@ describe('changes of events and to-dos', () => {
       engine.queue('SyncbackEventTask', { event: changed, calendarId: cid }),
       engine.queue('SyncbackEventTask', { event: { ics: supper }, calendarId: cid }),
     ];
-    await expect.poll(() => isAsked, SOON).toBe(true);
+    // All of them have given up for now.
+    const sinceLast = () => Date.now() - Math.max(...asked.values());
+    await expect.poll(() => asked.has('DELETE') && sinceLast() > 1000, SOON).toBe(true);
     // It is back right after it was not found once more.
     const last = new Set(['DELETE', 'PUT']);
     relay.interfere = ({ method }) => (last.delete(method) ? notFound : undefined);
