@@ -139,6 +139,26 @@ it('goes on where a closed tab has left a mailbox', async () => {
   }
 });
 
+it('takes in a long address book at a stretch', async () => {
+  const page = await browser.openPage();
+  await page.getByText('Contacts', { exact: true }).first().click();
+  await page.getByText('All Contacts', { exact: true }).nth(1).click();
+  // More than a browser lets a page leave behind it at one time.
+  const people = Array.from({ length: 400 }, (_, number) => `Guest ${number}`);
+  const cards = people.map(name => `BEGIN:VCARD\r\nVERSION:3.0\r\nFN:${name}\r\nEND:VCARD\r\n`);
+  const dataTransfer = await page.evaluateHandle(text => {
+    const dropped = new DataTransfer();
+    dropped.items.add(new File([text], 'guests.vcf'));
+    return dropped;
+  }, cards.join(''));
+  await page.locator('.contact-list-area').dispatchEvent('drop', { dataTransfer });
+  const taken = "SELECT COUNT(*) FROM Contact WHERE data ->> 'name' LIKE 'Guest %'";
+  await expect.poll(() => inReplica(page, taken), patiently).toEqual([people.length]);
+  // The service has them, and not only this browser.
+  const left = "SELECT key FROM _quenby_meta WHERE key LIKE 'written.%'";
+  await expect.poll(() => inReplica(page, left), patiently).toEqual([]);
+});
+
 it('announces new mail while no page is open', async () => {
   await browser.context.grantPermissions(['notifications'], { origin: bed.site });
   const page = await browser.openPage();

@@ -74,7 +74,10 @@ async function bringFiles(accountId: string, files: readonly File[]) {
 async function post(accountId: string, body: string, keepalive: boolean) {
   try {
     const path = mailPath(accountId, 'tasks');
-    const { ok, status } = await askService(path, { method: 'POST', body, keepalive });
+    const answer = await askService(path, { method: 'POST', body, keepalive });
+    // Until it is read, browsers count the request among those that outlive their page, and soon refuse more.
+    await answer.text().catch(() => '');
+    const { ok, status } = answer;
     if (ok) return null;
     const message = `task POST: HTTP ${status}`;
     const error = isRefusedForGood(status) ? new TaskRefused(message) : new Error(message);
