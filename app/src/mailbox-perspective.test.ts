@@ -5,6 +5,7 @@ import { stubDocument } from '../../testing/stub-document';
 import type { Category } from './flux/models/category';
 import type { Thread as ThreadModel } from './flux/models/thread';
 import type { Task } from './flux/tasks/task';
+import type { ExportsHub } from './global/hub';
 import type { MailboxPerspective as Perspective } from './mailbox-perspective';
 
 let page: PageInProcess;
@@ -12,6 +13,7 @@ let mail: MailChanges;
 let Perspectives: typeof import('./mailbox-perspective').MailboxPerspective;
 let Actions: typeof import('./flux/actions').Actions;
 let Thread: typeof ThreadModel;
+let hub: () => ExportsHub;
 /** By account and name: Ann's server has labels, Ben's only folders. */
 let categories: Record<string, Category>;
 const queued: Task[] = [];
@@ -34,8 +36,9 @@ beforeAll(async () => {
   ({ Actions } = await import('./flux/actions'));
   ({ MailboxPerspective: Perspectives } = await import('./mailbox-perspective'));
   const { CategoryStore } = await import('./flux/stores/category-store');
-  const { installHub } = await import('./global/hub');
-  installHub({
+  const globalHub = await import('./global/hub');
+  ({ hub } = globalHub);
+  globalHub.installHub({
     CategoryStore,
     ...(await import('./flux/stores/focused-perspective-store')),
     ...(await import('./flux/stores/recently-read-store')),
@@ -187,6 +190,22 @@ it.each([
   const accountId = from.includes('ann') ? 'ann' : 'ben';
   const own = [thread('t', `${accountId}-${accountId === 'ann' ? 'all' : 'inbox'}`)];
   expect(told(perspective(from).tasksForRemovingItems(own))).toEqual(tasks);
+});
+
+it.each([
+  ['ben-inbox', 'ben-inbox ann-inbox', 'ben-inbox ann-inbox'],
+  ['ben-inbox', 'unread ben-inbox', 'ben-inbox'],
+  ['ben-sent ben-Work ben-inbox', 'ann-inbox', 'ben-inbox'],
+  ['ben-sent ben-Work', 'starred ann ben', 'ben-Work'],
+  ['ben-sent ben-trash', 'ben-trash', 'ben-sent'], // only a part of it was thrown away
+  ['ben-trash', 'ben-inbox', 'ben-trash'],
+  ['ann-trash ann-inbox', 'ann-inbox', 'ann-trash'], // labels stay on what is thrown away
+  ['ann-all ann-inbox', 'drafts ann', 'ann-inbox'],
+])('what lies in %s, and is opened while %s is in view, stands in %s', (places, inView, list) => {
+  Actions.focusMailboxPerspective(perspective(inView));
+  Actions.ensureThreadIsListed(thread('t', places));
+  const shown = hub().FocusedPerspectiveStore.current().categories();
+  expect(shown.map(({ id }) => id).join(' ')).toBe(list);
 });
 
 it.each([

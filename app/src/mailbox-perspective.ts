@@ -23,6 +23,7 @@ import { hub } from './global/hub';
 import { localized } from './intl';
 import { noThreads, starredThreads, threadsInCategories } from './perspectives/live-threads';
 import { tasksForMovingBetween } from './perspectives/moving-threads';
+import { placesOf } from './perspectives/places-of-thread';
 import { tasksForRemovingFrom } from './perspectives/removing-threads';
 import { threadIdOfRow } from './utils/message-row-ids';
 
@@ -88,6 +89,16 @@ export class MailboxPerspective {
   /** Shows nothing until the folders are known. */
   static forInbox(accountsOrIds: AccountsOrIds): MailboxPerspective {
     return this.forStandardCategories(accountsOrIds, 'inbox');
+  }
+
+  /** Where people look for this conversation, of all places the inbox first, and what they sent last. */
+  static forThread(thread: Thread): MailboxPerspective {
+    const places = placesOf(thread);
+    const place =
+      places.find(({ role }) => role === 'inbox') ??
+      places.find(({ role }) => role !== 'sent') ??
+      places[0];
+    return place ? this.forCategory(place) : this.forInbox(thread.accountId);
   }
 
   static forUnread(categories: readonly Category[]): MailboxPerspective {
@@ -167,6 +178,12 @@ export class MailboxPerspective {
    */
   categoriesInView(): readonly Category[] {
     return this.categories();
+  }
+
+  /** Whether its folders and labels have the conversation. Lists of another kind are not asked. */
+  hasThread(thread: Thread): boolean {
+    const ids = idsOf(placesOf(thread));
+    return this.categories().some(({ id }) => ids.includes(id));
   }
 
   /** The root sheet that shows it; nothing in windows without that sheet. */

@@ -39,7 +39,7 @@ async function openThread(threadId: string): Promise<void> {
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const thread = await DatabaseStore.find<Thread>(Thread, threadId);
     if (thread) {
-      Actions.ensureCategoryIsFocused('inbox', thread.accountId);
+      Actions.ensureThreadIsListed(thread);
       Actions.setFocus({ collection: 'thread', item: thread });
       return;
     }

@@ -94,12 +94,15 @@ const windowActions = ofScope('window', {
       [accountsOrIds: readonly (Account | string)[], options?: { sidebarAccountIds?: string[] }]
     >(),
   ensureCategoryIsFocused: action<[role: string, accountIds: string | readonly string[]]>(),
+  /** The conversation is about to be opened from elsewhere, and is to stand in the list behind it. */
+  ensureThreadIsListed: action<[thread: Thread]>(),
 
   toggleMessageIdExpanded: action<[messageId: string]>(),
   toggleHiddenMessages: action(),
   toggleAllMessagesExpanded: action(),
   printThread: action<[thread: Thread, html: string]>(),
-  popoutThread: action<[thread: Thread]>(),
+  /** Its window works in the mailbox in view when none is given. */
+  popoutThread: action<[thread: Thread, mailbox?: MailboxPerspective]>(),
 
   sendQuickReply: action<[to: { thread: Thread; message: Message }, body: string]>(),
   composeReply: action<[reply: ReplyRequest]>(),

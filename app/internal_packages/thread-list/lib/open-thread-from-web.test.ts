@@ -14,6 +14,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/thread')),
   ...(await import('../../../src/intl')),
   Actions: { popoutThread: program.popoutThread },
+  MailboxPerspective: { forThread: ({ id }: Thread) => `mailbox of ${id}` },
   DatabaseStore: {
     findBy: (...query: Parameters<ModelDatabase['findAll']>) =>
       program.database.findAll(...query).one(),
@@ -61,7 +62,9 @@ it.each([
   program.followLink(null, `quenby://thread?subject=Tea+%26%20cake&${times}`);
   if (id) {
     await vi.waitFor(() => expect(program.popoutThread).toHaveBeenCalled());
-    expect(program.popoutThread.mock.calls).toEqual([[expect.objectContaining({ id })]]);
+    expect(program.popoutThread.mock.calls).toEqual([
+      [expect.objectContaining({ id }), `mailbox of ${id}`],
+    ]);
     return;
   }
   await vi.waitFor(() => expect(environment.showErrorDialog).toHaveBeenCalled());

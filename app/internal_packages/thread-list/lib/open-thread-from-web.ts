@@ -1,4 +1,12 @@
-import { Actions, DatabaseStore, Matcher, Platform, Thread, localized } from 'quenby-exports';
+import {
+  Actions,
+  DatabaseStore,
+  MailboxPerspective,
+  Matcher,
+  Platform,
+  Thread,
+  localized,
+} from 'quenby-exports';
 
 /** Mail servers and computers do not agree to the second about when a message was sent. */
 const DATE_EPSILON = 60;
@@ -16,7 +24,8 @@ async function openThread(link: string): Promise<void> {
   try {
     const thread = await findThread(names);
     if (!thread) throw new Error('Thread not found');
-    Actions.popoutThread(thread);
+    // The mailbox in view has nothing to do with it: what lies in the trash would not show in the inbox.
+    Actions.popoutThread(thread, MailboxPerspective.forThread(thread));
   } catch (error) {
     AppEnv.reportError(error as Error);
     const name = names.get('subject') ?? '';

@@ -53,6 +53,6 @@ function openThread(thread: Thread | undefined): void {
   }
   // Preferences may lie over the list.
   Actions.popToRootSheet();
-  Actions.ensureCategoryIsFocused('inbox', thread.accountId);
+  Actions.ensureThreadIsListed(thread);
   Actions.setFocus({ collection: 'thread', item: thread });
 }

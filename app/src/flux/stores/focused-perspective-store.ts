@@ -51,6 +51,10 @@ class FocusedPerspectiveStoreClass extends QuenbyStore<[PerspectiveChange]> {
     this.listenTo(Actions.ensureCategoryIsFocused, (role, accountIds = []) =>
       this.focusWithItsAccounts(MailboxPerspective.forStandardCategories(accountIds, role)),
     );
+    this.listenTo(Actions.ensureThreadIsListed, thread => {
+      const isListed = this.focused.hasThread(thread);
+      this.focusWithItsAccounts(isListed ? this.focused : MailboxPerspective.forThread(thread));
+    });
     for (const setting of [UNIFIED_INBOX, UNIFIED_ACCOUNTS]) {
       AppEnv.config.onDidChange(setting, () => {
         const accountIds = this.defaultAccountIds();

@@ -296,6 +296,24 @@ it('opens a conversation in a window of its own', () => {
   });
 });
 
+it('brings a conversation back from its window, beside a list in which it shows', async () => {
+  const { MailboxPerspective } = await import('../../mailbox-perspective');
+  const { CategoryStore } = await import('./category-store');
+  const folder = (role: string) => new Folder({ id: role, accountId: 'a', path: role, role });
+  const folders = [folder('trash')];
+  mail.persist(folder('inbox'), ...folders);
+  mail.persist(message('m1', { role: 'trash' }));
+  await eventually(() => expect(CategoryStore.categories()).toHaveLength(2));
+  Actions.focusMailboxPerspective(MailboxPerspective.forCategory(folder('inbox')));
+  Actions.focusThreadMainWindow(new Thread({ id: 't', accountId: 'a', folders }));
+  await eventually(() => expect(shown()).toEqual(['m1']));
+  const starred = MailboxPerspective.forStarred(['a']);
+  Actions.focusMailboxPerspective(starred);
+  Actions.focusThreadMainWindow(new Thread({ id: 't', accountId: 'a', folders }));
+  const { FocusedPerspectiveStore } = await import('./focused-perspective-store');
+  expect(FocusedPerspectiveStore.current()).toBe(starred);
+});
+
 it('stays with the messages when their conversation turns out to be part of another one', async () => {
   mail.persist(message('first', { threadId: 'older' }), message('answer'));
   focus('t');

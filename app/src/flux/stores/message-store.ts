@@ -21,6 +21,7 @@ import { MessageBodyProcessor } from './message-body-processor';
 import { withRepliesBelowTheirMessages } from './message-order';
 import { FolderNamesHiddenByDefault, messagesShownIn } from './shown-messages';
 import { isOnlyWaiting, WaitingDraftStore } from './waiting-draft-store';
+import { WorkspaceStore } from './workspace-store';
 
 /** Why a message is open: by our rules, or because the person wants it. */
 type Expansion = 'default' | 'explicit';
@@ -365,11 +366,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     this.trigger();
   }
 
-  private popOut({ id: threadId }: Thread): void {
-    const current = FocusedPerspectiveStore.current();
-    // Another window knows no searches, and would not show what this one has found in the trash.
-    const inView = current.categories().length > 0 ? [] : current.categoriesInView();
-    const mailbox = inView.length > 0 ? MailboxPerspective.forCategories(inView) : current;
+  private popOut({ id: threadId }: Thread, mailbox = mailboxForOtherWindows()): void {
     AppEnv.newWindow({
       title: false,
       hidden: false,
@@ -381,9 +378,21 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
 
   private focusInMainWindow(thread: Thread): void {
     if (!AppEnv.isMainWindow()) return;
+    const list = FocusedPerspectiveStore.current();
+    // Searches, stars and reminders are not asked: it may have been popped out there, where the person goes on.
+    const mayBeListed =
+      list.categories().length === 0 && list.sheet() === WorkspaceStore.Sheet.Threads;
+    if (!mayBeListed) Actions.ensureThreadIsListed(thread);
     Actions.setFocus({ collection: 'thread', item: thread });
     AppEnv.focus();
   }
 }
 
 export const MessageStore = new MessageStoreClass();
+
+/** They know no searches, and would not show what this one has found in the trash. */
+function mailboxForOtherWindows(): MailboxPerspective {
+  const current = FocusedPerspectiveStore.current();
+  const inView = current.categories().length > 0 ? [] : current.categoriesInView();
+  return inView.length > 0 ? MailboxPerspective.forCategories(inView) : current;
+}
