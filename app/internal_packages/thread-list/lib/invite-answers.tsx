@@ -5,11 +5,12 @@ import {
   givenAnswer,
   INVITATION_ANSWERS,
   localized,
+  TaskQueue,
   type Invitation,
   type Message,
   type RSVPStatus,
 } from 'quenby-exports';
-import { useState, type MouseEvent } from 'react';
+import { useEffect, useState, type MouseEvent } from 'react';
 
 interface InviteAnswersProps {
   readonly message: Message;
@@ -24,14 +25,18 @@ export function InviteAnswers({ message, invitation }: InviteAnswersProps) {
     event.stopPropagation();
     action();
   };
+  const noted = message.metadataForPluginId<{ readonly time: number }>('event-rsvp');
+  // From then on the message tells the answer, also one that was given in the conversation.
+  useEffect(() => setSent(null), [noted?.time]);
+  const given = sent ?? givenAnswer(message, invitation);
   const answer = (status: RSVPStatus) => {
-    // It may have been given in the conversation.
-    const isGiven = sent !== null || givenAnswer(message, invitation) === status;
-    const task = isGiven ? null : replyTo(message, invitation, status);
+    const task = status === given ? null : replyTo(message, invitation, status);
     if (!task) return;
     setSent(status);
     setOpen(false);
     Actions.queueTask(task);
+    // The person has been told, and may try again.
+    void TaskQueue.waitForPerformRemote(task).then(({ error }) => error && setSent(null));
   };
   if (!isOpen) {
     return (
@@ -52,7 +57,7 @@ export function InviteAnswers({ message, invitation }: InviteAnswersProps) {
         <button
           key={status}
           type="button"
-          className={`btn btn-small ${status === sent ? 'btn-disabled' : ''}`}
+          className={`btn btn-small ${status === given ? 'btn-disabled' : ''}`}
           onClick={press(() => answer(status))}
         >
           {label}
