@@ -69,6 +69,17 @@ it('shows mail as it is on the server, and changes it there', async () => {
   await expect.poll(() => inReplica(page, 'SELECT threadId FROM EngineSearchRow')).toHaveLength(4);
 });
 
+it('takes back by a key what a key has moved', async () => {
+  const page = await browser.openPage();
+  await row(page, 'Invitation').click();
+  await page.keyboard.press('e');
+  await row(page, 'Invitation').waitFor({ state: 'hidden' });
+  await expect.poll(() => onServer('Archive'), patiently).toHaveLength(2);
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => onServer('Archive'), patiently).toHaveLength(1);
+  await row(page, 'Invitation').waitFor();
+});
+
 it('follows links to a new message and to a conversation, once', async () => {
   const mail = encodeURIComponent('mailto:ben@example.org?subject=Hello');
   const page = await browser.openPage(`/?mailto=${mail}`);
@@ -143,9 +154,12 @@ it('takes in a long address book at a stretch', async () => {
   const page = await browser.openPage();
   await page.getByText('Contacts', { exact: true }).first().click();
   await page.getByText('All Contacts', { exact: true }).nth(1).click();
-  // More than a browser lets a page leave behind it at one time.
-  const people = Array.from({ length: 400 }, (_, number) => `Guest ${number}`);
-  const cards = people.map(name => `BEGIN:VCARD\r\nVERSION:3.0\r\nFN:${name}\r\nEND:VCARD\r\n`);
+  // Together more than a browser lets a page leave behind it at one time.
+  const people = Array.from({ length: 100 }, (_, number) => `Guest ${number}`);
+  const note = 'x'.repeat(1500);
+  const cards = people.map(name =>
+    ['BEGIN:VCARD', 'VERSION:3.0', `FN:${name}`, `NOTE:${note}`, 'END:VCARD', ''].join('\r\n'),
+  );
   const dataTransfer = await page.evaluateHandle(text => {
     const dropped = new DataTransfer();
     dropped.items.add(new File([text], 'guests.vcf'));
@@ -156,7 +170,7 @@ it('takes in a long address book at a stretch', async () => {
   await expect.poll(() => inReplica(page, taken), patiently).toEqual([people.length]);
   // The service has them, and not only this browser.
   const left = "SELECT key FROM _quenby_meta WHERE key LIKE 'written.%'";
-  await expect.poll(() => inReplica(page, left), patiently).toEqual([]);
+  await expect.poll(() => inReplica(page, left), { timeout: 45_000 }).toEqual([]);
 });
 
 it('announces new mail while no page is open', async () => {

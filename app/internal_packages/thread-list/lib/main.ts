@@ -25,15 +25,15 @@ const components = () => {
     [ThreadListEmptyFolderBar, { location: list }],
     [ThreadList, { location: list, role: 'ThreadList', modes: ['split', 'list'] }],
     [ThreadListVertical, { location: list, modes: ['splitVertical'] }],
+    // One or the other: each shortcut belongs to a button, and would act twice.
     ...(Platform.isBrowser()
       ? ([
           [MessageListHeaderBar, headerPlace],
           [QuenbyCommandBar, { location: WorkspaceStore.Sheet.Global!.Header }],
         ] as const)
-      : []),
+      : ([[MessageListToolbar, { location: message.Toolbar }]] as const)),
     [SelectedItemsStack, { location: message, modes: ['split'] }],
     [ThreadListToolbar, { location: list.Toolbar, modes: ['list'] }],
-    [MessageListToolbar, { location: message.Toolbar }],
     [DownButton, { location: message.Toolbar, modes: ['list'] }],
     [UpButton, { location: message.Toolbar, modes: ['list'] }],
     [MoveButtons, { role: ToolbarRole }],
