@@ -3,6 +3,7 @@ import type { ServerConnection } from './connection/server-connection';
 import type { LazyDav } from './dav/lazy-dav';
 import type { LocalMail } from './local-mail';
 import type { EngineLog } from './log';
+import type { SmtpLogins } from './sending/smtp-logins';
 import type { HostedService } from './tracking/hosted-service';
 
 /** What the parts of a running engine share. Each part takes what it needs from here. */
@@ -20,6 +21,7 @@ export interface Engine extends LocalMail {
   readonly bulkReader: ServerConnection<ReadingSession>;
   /** For large files, which would keep everything else waiting. Open only while there are some. */
   readonly downloader: ServerConnection;
+  readonly smtpLogins: SmtpLogins;
   /** Resolves when every folder has been looked at: messages moved elsewhere have been found again. */
   readonly findMoved: () => Promise<void>;
   /** Resolves when threads and messages show their folders as these are now. */

@@ -13,9 +13,20 @@ export class LoginJudge {
   /** @param wasRefused the same password, before this engine has begun: then once more is enough */
   constructor(
     wasRefused = false,
-    private readonly now: () => number = Date.now,
+    private readonly now: () => number = () => performance.now(),
   ) {
     this.firstRefusal = wasRefused ? -Infinity : null;
+  }
+
+  /** Refused, and not let in since. */
+  get isInDoubt(): boolean {
+    return this.firstRefusal !== null;
+  }
+
+  /** In milliseconds: until then, another refusal would tell nothing new. */
+  get pause(): number {
+    if (this.firstRefusal === null) return 0;
+    return Math.max(this.firstRefusal + BETWEEN_TWO_REFUSALS - this.now(), 0);
   }
 
   succeeded(): void {
@@ -26,7 +37,6 @@ export class LoginJudge {
   failed(error: unknown): 'refused' | 'other' | number {
     if (!refusesCredentials(error)) return 'other';
     this.firstRefusal ??= this.now();
-    const waited = this.now() - this.firstRefusal;
-    return waited >= BETWEEN_TWO_REFUSALS ? 'refused' : BETWEEN_TWO_REFUSALS - waited;
+    return this.pause || 'refused';
   }
 }

@@ -73,6 +73,11 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     return this.session?.isOpen ?? false;
   }
 
+  /** Whether the server has refused the password when it was asked last. */
+  get isLoginInDoubt(): boolean {
+    return this.options.judge.isInDoubt;
+  }
+
   /** How often an open connection has ended so far. When that changes while something goes on, the line is bad. */
   get lossCount(): number {
     return this.losses;

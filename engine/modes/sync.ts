@@ -26,6 +26,7 @@ import { ProcessState } from '../process-state';
 import { SearchRows } from '../search/search-rows';
 import { Deliveries } from '../sending/deliveries';
 import { SentCopies } from '../sending/sent-copies';
+import { SmtpLogins } from '../sending/smtp-logins';
 import { stateFilePath, type StateFile } from '../state-file';
 import { MailboxReader } from '../sync/mailbox-reader';
 import { TaskRunner } from '../tasks/task-runner';
@@ -152,7 +153,8 @@ class SyncRun {
     const refreshCopies = () => this.reader.refreshCopies();
     const connections = { server, crawler, bulkReader, downloader };
     const { dav } = this;
-    const others = { configDir, log, dav, hostedService, findMoved, refreshCopies };
+    const smtpLogins = new SmtpLogins({ account, log, server, state });
+    const others = { configDir, log, dav, hostedService, smtpLogins, findMoved, refreshCopies };
     this.engine = { ...mail, ...connections, ...others };
     this.results = new ReadingResults(this.engine, hostedService);
     this.expirations = new Expirations(

@@ -11,7 +11,7 @@ import { CalledOff } from '../tasks/task-work';
 import { unlessAborted } from '../unless-aborted';
 import { Deliveries, NOBODY_KNOWS, type Delivery } from './deliveries';
 import { FolderMissing, countSentCopies, needSentFolder } from './sent-folder';
-import { SmtpSession, type Envelope, type RefusedRecipient } from './smtp-session';
+import type { Envelope, RefusedRecipient, SmtpSession } from './smtp-session';
 import { failureOf, isForNowOnly, Tries } from './tries';
 import { NotFromHere, WrittenAnew } from './verdict';
 
@@ -98,7 +98,6 @@ export class Dispatch {
 
   private async waitForNextTry(error: unknown, lossesBefore: number): Promise<void> {
     const failure = failureOf(error);
-    if (errorKeyOf(error, 'smtp') === 'ErrorAuthentication') await this.signInAnew();
     // The message waits for a line that holds, however long that takes. Only where incoming mail had one all the
     // while, the server does not want to hear of this message.
     const isOnTheWay = ['unreachable', 'stranger', 'closing'].includes(failure);
@@ -115,8 +114,7 @@ export class Dispatch {
   private async deliver(compose: Compose): Promise<void> {
     const from = this.outgoing.draft.from[0]?.email;
     if (!from) throw new KeyedError('ErrorNoSender', 'The draft has no sender');
-    const { account, log } = this.engine;
-    const session = await SmtpSession.open(account.smtp, log);
+    const session = await this.engine.smtpLogins.open(this.outgoing, this.callOff);
     let later: Error | undefined;
     try {
       for (const { recipients: to, body } of this.waiting()) {
@@ -227,18 +225,6 @@ export class Dispatch {
       if (error instanceof ConnectionLost) return false;
       throw error;
     }
-  }
-
-  /**
-   * The password may have been changed since the connection for incoming mail was made. If it is refused there
-   * too, this engine ends: the client asks the person for the new one, and the next engine sends the message.
-   */
-  private async signInAnew(): Promise<void> {
-    const { server } = this.engine;
-    const close = server.once('task', async session => session.close());
-    await this.unlessCalledOff(close.catch(() => undefined));
-    const signIn = server.use('task', session => session.proveAlive());
-    await this.unlessCalledOff(signIn.catch(() => undefined));
   }
 
   private waiting(): Letter[] {

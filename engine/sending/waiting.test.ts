@@ -14,6 +14,15 @@ import {
 } from '../../testing/sending';
 import type { TaskJSON } from '../model-json';
 
+/** At the server for outgoing mail, from now on. */
+function countLogins({ server }: EngineBed) {
+  const logins = { count: 0 };
+  server.smtp.network.beforeCommand = text => {
+    if (/^AUTH /i.test(text)) logins.count++;
+  };
+  return logins;
+}
+
 describe('sending while something stands in the way', () => {
   const bed = new EngineBed();
 
@@ -71,6 +80,42 @@ describe('sending while something stands in the way', () => {
     expect((await next.endOf(id)).error).toBeUndefined();
     expect(recipients(bed)).toHaveLength(1);
   }, 40_000);
+
+  it('tries no password for outgoing mail that the server for incoming mail has refused', async () => {
+    const logins = countLogins(bed);
+    const engine = await ready(bed);
+    const [{ email }] = bed.server.accounts;
+    await bed.server.changePassword(email, 'changed');
+    const id = await saveAndSend(engine, clientDraft(annId));
+    await engine.ended;
+    expect(logins.count).toBe(1);
+
+    // As the client starts one after the pause.
+    const again = await bed.start({ ...engineAccount(bed.server), wasRefused: true } as never);
+    expect((await again.ended).final).toContain('ErrorAuthentication');
+    expect(logins.count).toBe(1);
+    const next = await bed.start(engineAccount(bed.server, { email, password: 'changed' }));
+    expect((await next.endOf(id)).error).toBeUndefined();
+  }, 60_000);
+
+  it('tries a password that only outgoing mail refuses once for all that waits, and once for each later message', async () => {
+    const engine = await ready(bed);
+    const accept = bed.server.smtp.refuse({ at: 'login', code: 535 });
+    const logins = countLogins(bed);
+    const drafts = Array.from({ length: 4 }, () => clientDraft(annId));
+    for (const draft of drafts) await engine.perform('SyncbackDraftTask', { draft });
+    const send = (draft: object) => engine.queue('SendDraftTask', { draft });
+    const errors = async (ids: readonly string[]) =>
+      (await Promise.all(ids.map(id => engine.endOf(id, 30_000)))).map(({ error }) => error);
+    const refused = { key: 'send-failed', debuginfo: 'ErrorAuthentication' };
+    expect(await errors(drafts.map(send))).toMatchObject(drafts.map(() => refused));
+    expect(logins.count).toBe(1);
+
+    expect(await errors([send(drafts[0]!)])).toMatchObject([refused]);
+    expect(logins.count).toBe(2);
+    accept();
+    expect(await errors([send(drafts[0]!)])).toEqual([undefined]);
+  }, 60_000);
 
   it('waits while a sign-in page answers in place of the mail servers', async () => {
     const engine = await ready(bed);
