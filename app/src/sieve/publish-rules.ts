@@ -1,4 +1,4 @@
-import type { Account } from '../flux/models/account';
+import { Account } from '../flux/models/account';
 import type { Category } from '../flux/models/category';
 import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
@@ -69,6 +69,8 @@ export async function publishRules(
 ): Promise<boolean> {
   const account = AccountStore.accountForId(accountId);
   if (!account || (rules.length === 0 && lastPublished(accountId) === null)) return false;
+  // The engine finds out when the server takes the password again. Each refused login counts, whoever tries it.
+  if (account.syncState === Account.SYNC_STATE_AUTH_FAILED) return true;
   try {
     const server = await filterServerFor(account);
     const state = await stateOf(account, server);

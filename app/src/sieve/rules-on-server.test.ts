@@ -237,6 +237,15 @@ it('goes on where it was when the server is out of reach, and does not repeat a 
   server.imap.network.offline = false;
   page.secrets['ann@example.org-imap'] = 'old';
   expect(await publishRules('ann', [])).toBe(false);
+  // Nor one that was refused for mail.
+  const { AccountStore } = await import('../flux/stores/account-store');
+  const [account] = AccountStore.accounts();
+  const ask = vi.fn(fetchScripts);
+  page.answer('managesieve:fetch-scripts', ask);
+  account!.syncState = 'invalid';
+  expect(await publishRules('ann', [])).toBe(true);
+  expect(ask).not.toHaveBeenCalled();
+  account!.syncState = 'ok';
   page.secrets['ann@example.org-imap'] = 'ann-secret';
   expect(await publishRules('ann', [])).toBe(false);
   expect(sieve.isServerOwnedRule('sale')).toBe(false);
