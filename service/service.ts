@@ -6,6 +6,7 @@ import { MailRuleLists } from './following/mail-rule-lists';
 import { SettingKeys } from './following/setting-keys';
 import { DevicePasswords } from './gateway/device-passwords';
 import { MailGateway } from './gateway/mail-gateway';
+import { UpstreamLogins } from './gateway/upstream-logins';
 import { Engines } from './mail/engines';
 import { Mailboxes } from './mailboxes/mailboxes';
 import { Claims } from './moments/claims';
@@ -41,6 +42,7 @@ export class Service {
   readonly mailRules: MailRuleLists;
   readonly devicePasswords: DevicePasswords;
   readonly gateway: MailGateway;
+  readonly upstreamLogins: UpstreamLogins;
   readonly publishedRules: PublishedRuleNotes;
   readonly rulesToEnd: RulesToEnd;
   readonly told: ToldMetadataStore;
@@ -72,6 +74,7 @@ export class Service {
     this.settingKeys = new SettingKeys(this.database);
     this.mailRules = new MailRuleLists(this.database);
     this.gateway = new MailGateway(this);
+    this.upstreamLogins = new UpstreamLogins(this);
     this.publishedRules = new PublishedRuleNotes(this.database);
     this.rulesToEnd = new RulesToEnd(this);
     this.told = new ToldMetadataStore(this.database);

@@ -6,6 +6,7 @@ import {
 import type { SieveLogin } from '../../app/src/platform/managesieve';
 import { keepsNoFilters } from '../../app/src/sieve/no-filter-server';
 import { runningQuenbyScript } from '../../app/src/sieve/quenby-script';
+import { REFUSED_BEHIND_SERVICE } from '../../engine/error-keys';
 import { readJson, textOf } from '../http/body';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { notFound, Refusal } from '../http/refusal';
@@ -67,7 +68,10 @@ async function askServer<Result>(
   try {
     return await inTurn(mailbox.id, async () => {
       // Whoever has lost the mailbox meanwhile would bring back their forwards.
-      if (!service.mailboxes.ofPerson(session.personId, mailbox.id)) throw notFound();
+      const current = service.mailboxes.ofPerson(session.personId, mailbox.id);
+      if (!current) throw notFound();
+      // Each page asks, and the server would lock the mailbox after some refusals.
+      if (current.loginRest) throw new Error(REFUSED_BEHIND_SERVICE);
       return operation(filterLogin(service, mailbox.id));
     });
   } catch (error) {

@@ -1,12 +1,16 @@
 import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { connect as connectTls } from 'node:tls';
 import Sqlite from 'better-sqlite3';
 import { ImapFlow } from 'imapflow';
 import { createTransport } from 'nodemailer';
-import { afterEach, expect, it } from 'vitest';
+import { afterAll, afterEach, expect, it } from 'vitest';
 import { placesOf } from '../../app/src/config/service-places';
 import { isRefusedBehindService } from '../../engine/error-keys';
+import { clientDraft } from '../../testing/client-draft';
+import { engineAccount, removeEngineProgram, startEngine } from '../../testing/engine';
 import { letter } from '../../testing/engine-bed';
 import { FormBrowser, ServiceBed } from '../../testing/service-bed';
 
@@ -14,6 +18,8 @@ const bed = new ServiceBed();
 const tls = { rejectUnauthorized: false };
 const clients: ImapFlow[] = [];
 afterEach(() => clients.splice(0).forEach(client => client.close()));
+
+afterAll(removeEngineProgram);
 
 async function newPassword(as = bed.ann): Promise<string> {
   const path = `/v1/accounts/${await bed.mailboxOf(as)}/device-credential`;
@@ -121,6 +127,72 @@ it('asks for no other password while the mail server is away', async () => {
   expect(rests.all()).toContain(null);
   database.close();
 });
+
+it('tries a refused password once for all computers and messages, and a new one at once', async () => {
+  const password = await newPassword(bed.ben);
+  const tries = { imap: 0, smtp: 0 };
+  bed.mail.imap.network.beforeCommand = text => {
+    if (text.includes('LOGIN {')) tries.imap++;
+  };
+  bed.mail.smtp.network.beforeCommand = text => {
+    if (text.startsWith('AUTH ')) tries.smtp++;
+  };
+  const { host, smtpPort: port } = placesOf(bed.site).mail;
+  const auth = { user: bed.ben.email, pass: password };
+  const send = () => createTransport({ host, port, secure: true, tls, auth }).verify();
+
+  // Some servers take no mail with the password that opens the inbox.
+  const accept = bed.mail.smtp.refuse({ at: 'login', code: 534, text: 'Use another password' });
+  const alone = { responseCode: 534, response: expect.stringContaining('Use another password') };
+  await expect(send()).rejects.toMatchObject(alone);
+  expect((await connect(password, bed.ben.email)).usable).toBe(true);
+  accept();
+  expect(await send()).toBe(true);
+
+  await bed.mail.changePassword(bed.ben.email, 'renewed');
+  Object.assign(tries, { imap: 0, smtp: 0 });
+  for (const attempt of [send, send, () => connect(password, bed.ben.email), send]) {
+    expect(isRefusedBehindService(await attempt().catch((error: unknown) => error))).toBe(true);
+  }
+  expect(tries).toEqual({ imap: 1, smtp: 1 });
+
+  const browser = new FormBrowser(bed.site);
+  await browser.open(`/portal/mailbox?id=${await bed.mailboxOf(bed.ben)}`);
+  await browser.submit({ email: bed.ben.email, password: bed.ben.password });
+  await browser.submit({ change: 'password', 'new-password': 'renewed' });
+  expect(await send()).toBe(true);
+});
+
+it('lets a message on a computer wait until the mailbox has its new password', async () => {
+  const { host, imapPort, smtpPort } = placesOf(bed.site).mail;
+  const account = engineAccount(bed.mail, { email: bed.ann.email, password: await newPassword() });
+  const settings = {
+    ...account.settings,
+    ...{ imap_host: host, imap_port: imapPort, imap_security: 'SSL / TLS' },
+    ...{ smtp_host: host, smtp_port: smtpPort, smtp_security: 'SSL / TLS' },
+    ...{ imap_allow_insecure_ssl: true, smtp_allow_insecure_ssl: true },
+  };
+  const configDir = await mkdtemp(join(tmpdir(), 'drovan-'));
+  const engine = await startEngine({ configDir, account: { ...account, settings } });
+  try {
+    await engine.waitForObject('Folder');
+    // The connection for incoming mail stays as it is.
+    await bed.mail.changePassword(bed.ann.email, 'renewed');
+    const draft = clientDraft(account.id, { subject: 'Patience' });
+    await engine.perform('SyncbackDraftTask', { draft });
+    const id = engine.queue('SendDraftTask', { draft });
+    await engine.waitForObject('ProcessState', ({ isLoginRefused }) => !!isLoginRefused, 40_000);
+
+    const browser = new FormBrowser(bed.site);
+    await browser.open(`/portal/mailbox?id=${await bed.mailboxOf(bed.ann)}`);
+    await browser.submit({ email: bed.ann.email, password: bed.ann.password });
+    await browser.submit({ change: 'password', 'new-password': 'renewed' });
+    expect((await engine.endOf(id, 90_000)).error).toBeUndefined();
+  } finally {
+    await engine.kill('SIGKILL');
+    await rm(configDir, { recursive: true });
+  }
+}, 150_000);
 
 it('keeps no endless command of somebody who has not signed in', async () => {
   const { host, imapPort: port } = placesOf(bed.site).mail;

@@ -1,21 +1,15 @@
-import { restAfterRefusal, restLeft } from '../../app/src/flux/models/login-rest';
-import { LoginJudge } from '../../engine/connection/login-judge';
 import {
   AWAY_BEHIND_SERVICE,
   REFUSED_BEHIND_SERVICE,
   refusesCertificate,
-  refusesCredentials,
   UNPROVEN_BEHIND_SERVICE,
 } from '../../engine/error-keys';
 import type { Service } from '../service';
 import type { DeviceLogins, Login } from './device-logins';
 import { BrokenTalk, type LineSocket } from './line-socket';
-import { openImap, upstreamOf } from './upstream';
+import { isRefusal } from './upstream-logins';
 
 const CAPABILITIES = 'IMAP4rev1 SASL-IR AUTH=PLAIN ID';
-
-/** By mailbox and the time of its password, for those refused once: a server may only have a bad moment. */
-const judges = new Map<string, LoginJudge>();
 
 /** Lets a computer in with its own password, and then passes on what it and the mail server say. */
 export async function serveImap(
@@ -59,39 +53,21 @@ export async function serveImap(
       answer('NO [AUTHENTICATIONFAILED] The address or the password is not right');
       continue;
     }
-    // Each computer comes back every few minutes, and the server would lock the mailbox after some refusals.
-    const { id, changedAt, loginRest } = service.mailboxes.get(device.mailboxId)!;
-    if (loginRest && restLeft(loginRest, true) > 0) {
-      answer(`NO [UNAVAILABLE] ${REFUSED_BEHIND_SERVICE}`);
-      continue;
-    }
-    const password = `${id} ${changedAt}`;
     try {
-      const { upstream, capabilities } = await openImap(
-        upstreamOf(service, device.mailboxId, 'imap'),
-      );
+      const { upstream, capabilities } = await service.upstreamLogins.imap(device.mailboxId);
       answer(`OK [CAPABILITY ${capabilities}] Signed in`);
-      judges.delete(password);
-      if (loginRest) service.mailboxes.noteLogin(id, changedAt, null);
       logins.watch(client, device);
       client.join(upstream);
       return;
     } catch (error) {
-      const judge = loginRest ? new LoginJudge(true) : (judges.get(password) ?? new LoginJudge());
-      judges.set(password, judge);
-      // The mailbox's own engine may not run, or rest for longer than somebody who waits for mail.
-      if (judge.failed(error) === 'refused') {
-        judges.delete(password);
-        service.mailboxes.noteLogin(id, changedAt, restAfterRefusal(loginRest));
-      }
       // The password was right: the computer must not ask for another.
       answer(`NO [UNAVAILABLE] ${reasonBehindService(error)}`);
     }
   }
 }
 
-function reasonBehindService(error: unknown): string {
-  if (refusesCredentials(error)) return REFUSED_BEHIND_SERVICE;
+export function reasonBehindService(error: unknown): string {
+  if (isRefusal(error)) return REFUSED_BEHIND_SERVICE;
   return refusesCertificate(error) ? UNPROVEN_BEHIND_SERVICE : AWAY_BEHIND_SERVICE;
 }
 

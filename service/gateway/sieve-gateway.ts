@@ -3,7 +3,6 @@ import type { Certificate } from './certificate';
 import type { DeviceLogins } from './device-logins';
 import { plainLogin, readCommand } from './imap-gateway';
 import type { LineSocket } from './line-socket';
-import { openSieve, upstreamOf } from './upstream';
 
 /** The same for the filters of the mail server, which nobody reaches without TLS. */
 export async function serveSieve(
@@ -54,7 +53,7 @@ export async function serveSieve(
       continue;
     }
     try {
-      const upstream = await openSieve(upstreamOf(service, device.mailboxId, 'imap'));
+      const upstream = await service.upstreamLogins.sieve(device.mailboxId);
       client.write('OK\r\n');
       logins.watch(client, device);
       client.join(upstream);

@@ -1,8 +1,9 @@
+import { refusesCredentials } from '../../engine/error-keys';
 import type { Service } from '../service';
 import type { DeviceLogins } from './device-logins';
-import { plainLogin } from './imap-gateway';
+import { plainLogin, reasonBehindService } from './imap-gateway';
 import type { LineSocket } from './line-socket';
-import { openSmtp, upstreamOf } from './upstream';
+import { RefusedSmtpLogin } from './upstream';
 
 /** The same for sending: the mail server's own answer for each recipient reaches the computer. */
 export async function serveSmtp(
@@ -40,14 +41,19 @@ export async function serveSmtp(
       continue;
     }
     try {
-      const upstream = await openSmtp(upstreamOf(service, device.mailboxId, 'smtp'));
+      const upstream = await service.upstreamLogins.smtp(device.mailboxId);
       answer('235 Signed in');
       logins.watch(client, device);
       client.join(upstream);
       return;
-    } catch {
+    } catch (error) {
+      // Incoming mail has another password, or comes with this one: the person has to read what the server wants.
+      if (error instanceof RefusedSmtpLogin && refusesCredentials(error)) {
+        answer(error.lines.join('\r\n'));
+        continue;
+      }
       // Any other answer would be about the message, and the computer would give it up before long.
-      client.end('421 The mail server cannot be reached\r\n');
+      client.end(`421 ${reasonBehindService(error)}\r\n`);
       return;
     }
   }

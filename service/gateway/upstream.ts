@@ -125,11 +125,11 @@ export async function openSmtp(login: ServerLogin): Promise<LineSocket> {
     const base64 = (text: string) => Buffer.from(text).toString('base64');
     if (/^250[ -]AUTH\b.*\bPLAIN\b/im.test(offers)) {
       upstream.write(`AUTH PLAIN ${base64(`\0${login.username}\0${login.password}`)}\r\n`);
-      await smtpAnswer(upstream);
+      await smtpAnswer(upstream, RefusedSmtpLogin);
     } else if (/^250[ -]AUTH\b.*\bLOGIN\b/im.test(offers)) {
       for (const text of ['AUTH LOGIN', base64(login.username), base64(login.password)]) {
         upstream.write(`${text}\r\n`);
-        await smtpAnswer(upstream);
+        await smtpAnswer(upstream, RefusedSmtpLogin);
       }
     }
     return upstream;
@@ -139,11 +139,23 @@ export async function openSmtp(login: ServerLogin): Promise<LineSocket> {
   }
 }
 
-async function smtpAnswer(upstream: LineSocket): Promise<string[]> {
+class RefusedStep extends BrokenTalk {
+  constructor(readonly lines: readonly string[]) {
+    super('The mail server has refused');
+  }
+}
+
+/** Also when it only does so for the moment. */
+export class RefusedSmtpLogin extends RefusedStep {
+  readonly authenticationFailed = this.lines[0]!.startsWith('5');
+  readonly responseText = this.lines.join(' ');
+}
+
+async function smtpAnswer(upstream: LineSocket, Refused = RefusedStep): Promise<string[]> {
   const lines: string[] = [];
   do lines.push(await upstream.line());
   while (lines.at(-1)![3] === '-');
-  if (!/^[23]/.test(lines[0]!)) throw new BrokenTalk('The mail server has refused');
+  if (!/^[23]/.test(lines[0]!)) throw new Refused(lines);
   return lines;
 }
 
