@@ -12,7 +12,7 @@ import type { Answer, MailboxExchange } from '../http/exchange';
 import { notFound, Refusal } from '../http/refusal';
 import { filterLogin } from './filter-login';
 import { inTurn } from './filter-turns';
-import { otherOwnerOfRules } from './owner-of-rules';
+import { otherOwnerOfRules, publishAsOwner } from './owner-of-rules';
 
 /** GET /mail/:mailbox/sieve: the filters that run on the mail server. */
 export async function tellFilters(exchange: MailboxExchange): Promise<Answer> {
@@ -20,7 +20,8 @@ export async function tellFilters(exchange: MailboxExchange): Promise<Answer> {
   if (!found) return;
   const { scripts, capabilities } = found;
   const quenbyScript = runningQuenbyScript(scripts);
-  const rulesOf = otherOwnerOfRules(exchange, found);
+  const { personId } = exchange.session;
+  const rulesOf = otherOwnerOfRules({ ...exchange, personId }, found);
   return {
     capabilities: capabilities['SIEVE'] ?? '',
     quenbyExists: quenbyScript !== null,
@@ -37,19 +38,13 @@ export async function tellFilters(exchange: MailboxExchange): Promise<Answer> {
 export async function publishFilters(exchange: MailboxExchange): Promise<Answer> {
   const { script } = await readJson(exchange.request);
   if (typeof script !== 'string') throw new Refusal(400, 'There is no script in this request.');
-  const { service, session, mailbox } = exchange;
+  const { personId } = exchange.session;
   const result = await askServer(exchange, async login => {
-    // At first: the right to the mailbox can go meanwhile, and these rules with it.
-    const at = Date.now();
-    const rulesOf = otherOwnerOfRules(exchange, await fetchScripts(login));
-    // For clients that have not asked before, or a moment too early.
-    if (rulesOf !== undefined) throw new Error(`The mail server has the rules of ${rulesOf}`);
-    const scripts = await publishQuenbyScript(login, script);
-    service.rulesToEnd.notePublished(mailbox.id, { script, at });
-    service.publishedRules.note(mailbox.id, { personId: session.personId, script });
-    return scripts;
+    const publish = () => publishQuenbyScript(login, script);
+    await publishAsOwner({ ...exchange, personId }, { login, script }, publish);
+    return {};
   });
-  return result && {};
+  return result;
 }
 
 /** POST /mail/:mailbox/sieve: these have become rules of the person, and must not run twice. */

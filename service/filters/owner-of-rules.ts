@@ -1,8 +1,16 @@
-import type { ServerScripts } from '../../app/src/platform/managesieve';
+import { fetchScripts } from '../../app/src/browser/managesieve/operations';
+import type { ServerScripts, SieveLogin } from '../../app/src/platform/managesieve';
 import { SCRIPT_WITHOUT_RULES } from '../../app/src/sieve/compile-rules';
 import { isSameScript, runningQuenbyScript } from '../../app/src/sieve/quenby-script';
-import type { MailboxExchange } from '../http/exchange';
+import type { Mailbox } from '../mailboxes/mailboxes';
+import type { Service } from '../service';
 import { scriptOfPerson } from './rules-of-mailbox';
+
+interface WhoseMailbox {
+  readonly service: Service;
+  readonly personId: string;
+  readonly mailbox: Mailbox;
+}
 
 /**
  * The address of somebody else whose rules run on the mail server: who came first keeps the place. Undefined
@@ -10,7 +18,7 @@ import { scriptOfPerson } from './rules-of-mailbox';
  * who has published what runs.
  */
 export function otherOwnerOfRules(
-  { service, session, mailbox }: MailboxExchange,
+  { service, personId: askerId, mailbox }: WhoseMailbox,
   { scripts, capabilities }: ServerScripts,
 ): string | undefined {
   const running = runningQuenbyScript(scripts);
@@ -28,6 +36,27 @@ export function otherOwnerOfRules(
   );
   if (ownerId === undefined) return undefined;
   if (!isNoted) service.publishedRules.note(mailbox.id, { personId: ownerId, script: running });
-  const isOther = ownerId !== session.personId && service.mailboxes.ofPerson(ownerId, mailbox.id);
+  const isOther = ownerId !== askerId && service.mailboxes.ofPerson(ownerId, mailbox.id);
   return isOther ? service.people.get(ownerId)?.emailAddress : undefined;
+}
+
+/**
+ * Has the person's rules published, unless somebody else's run there. Fails then, for clients that have not asked
+ * before, or a moment too early. Only in turn.
+ *
+ * @param publish resolves with false when the mail server has not taken them
+ */
+export async function publishAsOwner(
+  who: WhoseMailbox,
+  { login, script }: { readonly login: SieveLogin; readonly script: string },
+  publish: () => Promise<unknown>,
+): Promise<void> {
+  const { service, personId, mailbox } = who;
+  // At first: the right to the mailbox can go meanwhile, and these rules with it.
+  const at = Date.now();
+  const rulesOf = otherOwnerOfRules(who, await fetchScripts(login));
+  if (rulesOf !== undefined) throw new Error(`The mail server has the rules of ${rulesOf}`);
+  if ((await publish()) === false) return;
+  service.rulesToEnd.notePublished(mailbox.id, { script, at });
+  service.publishedRules.note(mailbox.id, { personId, script });
 }

@@ -53,8 +53,12 @@ export class LineSocket {
   }
 
   async bytes(length: number): Promise<string> {
+    return (await this.rawBytes(length)).toString('utf8');
+  }
+
+  async rawBytes(length: number): Promise<Buffer> {
     while (this.received.length < length) await this.more();
-    const bytes = this.received.subarray(0, length).toString('utf8');
+    const bytes = this.received.subarray(0, length);
     this.received = this.received.subarray(length);
     return bytes;
   }
@@ -62,6 +66,13 @@ export class LineSocket {
   write(text: string): void {
     if (this.socket.writableLength > MOST_BYTES) throw new BrokenTalk('Nobody reads the answers');
     this.socket.write(text);
+  }
+
+  /** Resolves when the other side can take more. */
+  async send(data: string | Buffer): Promise<void> {
+    if (this.socket.destroyed) throw new BrokenTalk('The connection has ended');
+    if (this.socket.write(data)) return;
+    await Promise.race([once(this.socket, 'drain'), once(this.socket, 'close')]);
   }
 
   /** As the client of a server that has agreed to it. */
@@ -87,6 +98,12 @@ export class LineSocket {
     secured.on('error', () => undefined);
     secured.setTimeout(PATIENCE, () => secured.destroy());
     await once(secured, ready, { signal: AbortSignal.timeout(PATIENCE) });
+  }
+
+  /** The other side has signed in: it may say much, and be silent for long. */
+  admit(): void {
+    this.bytesLeft = Infinity;
+    this.socket.setTimeout(0);
   }
 
   /** Passes everything on from now on, in both directions, until one side ends. */

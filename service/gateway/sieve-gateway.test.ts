@@ -2,7 +2,9 @@ import { once } from 'node:events';
 import { connect, createServer } from 'node:net';
 import { afterAll, expect, it, vi } from 'vitest';
 import { fetchScripts, publishQuenbyScript } from '../../app/src/browser/managesieve/operations';
+import { ManageSieveSession } from '../../app/src/browser/managesieve/session';
 import { placesOf } from '../../app/src/config/service-places';
+import { SCRIPT_WITHOUT_RULES } from '../../app/src/sieve/compile-rules';
 import { freeAddress } from '../../testing/mail-server/dovecot';
 import { Network } from '../../testing/mail-server/network';
 import { ServiceBed } from '../../testing/service-bed';
@@ -54,4 +56,32 @@ it('lets a desktop publish rules on the real server, and says what that can do',
   const { json } = await bed.ask(`GET /mail/${mailboxId}/sieve`, { as: bed.ann });
   expect(json.activeScript).toBe(script);
   await expect(fetchScripts({ ...login, password: 'ann-secret' })).rejects.toThrow('not right');
+
+  // A colleague's desktop that asks nobody before. Other programs store their own scripts as ever.
+  await bed.run(['mailbox', bed.ann.email, '--for', bed.ben.email], '');
+  const [offered] = (await bed.ask('GET /v1/mailboxes/available', { as: bed.ben })).json;
+  await bed.ask('POST /v1/mailboxes/available', { as: bed.ben, body: { id: offered.id } });
+  const colleague = {
+    ...login,
+    password: (await bed.ask(`POST ${path}`, { as: bed.ben, body: {} })).json.password,
+  };
+  await expect(publishQuenbyScript(colleague, 'keep;\r\n')).rejects.toThrow(
+    `The mail server has the rules of ${bed.ann.email}`,
+  );
+  const session = new ManageSieveSession(host);
+  await session.open(colleague.username, colleague.password);
+  const long = `# ${'ü'.repeat(100_000)}\r\nkeep;\r\n`;
+  await session.putScript('webmail', long);
+  expect(await session.getScript('webmail')).toBe(long);
+  await expect(session.putScript('broken', 'no sieve')).rejects.toThrow();
+  session.close();
+  const { scripts } = await fetchScripts(login);
+  expect(scripts.find(({ name }) => name === 'quenby')).toMatchObject({
+    active: true,
+    body: script,
+  });
+
+  await publishQuenbyScript(login, SCRIPT_WITHOUT_RULES);
+  await publishQuenbyScript(colleague, 'keep;\r\n');
+  await expect(publishQuenbyScript(login, script)).rejects.toThrow(bed.ben.email);
 });

@@ -1,8 +1,16 @@
+import { QUENBY_SCRIPT_NAME } from '../../app/src/sieve/quenby-script';
+import { filterLogin } from '../filters/filter-login';
+import { inTurn } from '../filters/filter-turns';
+import { publishAsOwner } from '../filters/owner-of-rules';
 import type { Service } from '../service';
 import type { Certificate } from './certificate';
 import type { DeviceLogins } from './device-logins';
+import type { DevicePassword } from './device-passwords';
 import { plainLogin, readCommand } from './imap-gateway';
-import type { LineSocket } from './line-socket';
+import { BrokenTalk, type LineSocket } from './line-socket';
+import { relaySieve, type SieveRelayOptions } from './sieve-relay';
+
+const UNREACHABLE = 'NO (TRYLATER) "The filters of the mail server cannot be reached"\r\n';
 
 /** The same for the filters of the mail server, which nobody reaches without TLS. */
 export async function serveSieve(
@@ -52,14 +60,45 @@ export async function serveSieve(
       client.write('NO "The address or the password is not right"\r\n');
       continue;
     }
+    let upstream: LineSocket;
     try {
-      const upstream = await service.upstreamLogins.sieve(device.mailboxId);
-      client.write('OK\r\n');
-      logins.watch(client, device);
-      client.join(upstream);
-      return;
+      upstream = await service.upstreamLogins.sieve(device.mailboxId);
     } catch {
-      client.write('NO (TRYLATER) "The filters of the mail server cannot be reached"\r\n');
+      client.write(UNREACHABLE);
+      continue;
     }
+    client.write('OK\r\n');
+    logins.watch(client, device);
+    const onScript = publisherFor(service, device);
+    return relaySieve({ client, upstream, onScript });
   }
+}
+
+/**
+ * Computers that find no rules of their own on the server put them there. Those of a colleague would end without a
+ * word. Scripts of other programs are nobody's business.
+ */
+function publisherFor(
+  service: Service,
+  { personId, mailboxId }: DevicePassword,
+): SieveRelayOptions['onScript'] {
+  const publish = async (script: string, pass: () => Promise<boolean>) => {
+    const mailbox = service.mailboxes.ofPerson(personId, mailboxId);
+    if (!mailbox) throw new BrokenTalk('The right to the mailbox has gone');
+    const login = filterLogin(service, mailboxId);
+    await publishAsOwner({ service, personId, mailbox }, { login, script }, pass);
+  };
+  return async (name, script, pass) => {
+    if (name !== QUENBY_SCRIPT_NAME) {
+      await pass();
+      return undefined;
+    }
+    try {
+      await inTurn(mailboxId, () => publish(script, pass));
+      return undefined;
+    } catch (error) {
+      if (error instanceof BrokenTalk) throw error;
+      return (error as Error).message.replace(/["\\\s]+/g, ' ');
+    }
+  };
 }
