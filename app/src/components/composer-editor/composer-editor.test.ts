@@ -798,6 +798,24 @@ describe('the owner', () => {
     expect(await html()).toBe('<div>typed without waiting</div>');
   });
 
+  it('goes on in the line that was begun right before the focus went', async () => {
+    await open('a');
+    await page.evaluate(() => {
+      tested.shown.editor!.insertBreak();
+      (document.activeElement as HTMLElement).blur();
+    });
+    await expect.poll(() => page.locator('[data-slate-editor] > div').count()).toBe(2);
+    await page.evaluate(() => {
+      tested.shown.handle!.goOn();
+      // The editor looks at each key first.
+      document.activeElement!.dispatchEvent(
+        new KeyboardEvent('keydown', { key: 'b', bubbles: true }),
+      );
+    });
+    await page.keyboard.insertText('b');
+    expect(await html()).toBe('<div>a</div><div>b</div>');
+  });
+
   it('finds the end of a reply above signature and quote', async () => {
     await page.evaluate(() =>
       tested.show(

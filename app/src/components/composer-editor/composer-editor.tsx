@@ -9,7 +9,7 @@ import {
   type Ref,
 } from 'react';
 import { Node, Text, type NodeEntry, type Point } from 'slate';
-import { IS_FOCUSED } from 'slate-dom';
+import { IS_FOCUSED, IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { Editable, ReactEditor, Slate } from 'slate-react';
 import type { File } from '../../flux/models/file';
 import { localized } from '../../intl';
@@ -247,10 +247,12 @@ function isInText(editor: LiveEditor, { path, offset }: Point): boolean {
 /** The next key writes where the page has the caret: the editor would bring it there only with the next frame. */
 function goOn(editor: LiveEditor, endOfReply: () => Point) {
   const element = ReactEditor.toDOMNode(editor, editor);
-  const selection = document.getSelection()!;
-  if (!element.contains(selection.anchorNode)) {
+  // Until the last change is drawn, the editor itself takes the keys. Drawn only after the focus had gone, it has
+  // left the page's caret where that was.
+  if (!IS_NODE_MAP_DIRTY.get(editor)) {
     const point = aboveSignature(editor, endOfReply());
     const range = editor.selection ?? { anchor: point, focus: point };
+    const selection = document.getSelection()!;
     selection.removeAllRanges();
     selection.addRange(ReactEditor.toDOMRange(editor, range));
   }
