@@ -279,6 +279,22 @@ it.each([
   await composer(page).getByText('Not yet').waitFor();
 });
 
+it.each([COMPUTER, TELEPHONE])(
+  'takes an action back beside the notice of a new version: $width pixels wide',
+  async size => {
+    const page = await openAt(size);
+    await page.route('**/build.json', route => route.fulfill({ json: { build: 'newer' } }));
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await page.getByText('A new version of Quenby is available.').waitFor();
+    await row(page, 'Lunch').click();
+    const archive = page.getByRole('button', { name: 'Archive' }).filter({ visible: true });
+    await archive.last().click();
+    await row(page, 'Lunch').waitFor({ state: 'detached' });
+    await page.getByRole('button', { name: 'Undo' }).click();
+    await row(page, 'Lunch').waitFor();
+  },
+);
+
 it('opens help in a tab of its own', async () => {
   const page = await openAt(COMPUTER);
   await page.getByRole('searchbox').click();
