@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { buildClient, startClient, type BuiltClient, type Client } from './client';
 import { startDisplay, type TestDisplay } from './display';
 import { letter } from './engine-bed';
+import { startNotificationService, type NotificationService } from './notification-service';
 import { FormBrowser, ServiceBed } from './service-bed';
 import { startSessionBus, type SessionBus } from './session-bus';
 
@@ -36,6 +37,7 @@ afterAll(async () => {
 class Computer {
   private client!: Client;
   private bus!: SessionBus;
+  private notifications!: NotificationService;
   private readonly folder: string;
 
   constructor(name: string) {
@@ -62,6 +64,7 @@ class Computer {
     await writeFile(opener, `#!/bin/sh\nprintf %s "$1" > '${this.folder}/opened'\n`);
     await chmod(opener, 0o700);
     this.bus = await startSessionBus();
+    this.notifications = await startNotificationService(this.bus.address);
     this.client = await startClient({
       program: program.path,
       configDir,
@@ -72,6 +75,12 @@ class Computer {
         QUENBY_SERVICE: bed.site,
       },
     });
+  }
+
+  /** What the person was told of mailboxes that came and went. */
+  mailboxNews(): string[] {
+    const news = this.notifications.shown.filter(({ title }) => title.startsWith('Mailbox '));
+    return news.map(({ body }) => body);
   }
 
   window(key: string): Promise<Page> {
@@ -89,6 +98,7 @@ class Computer {
 
   async stop(): Promise<void> {
     await this.client?.stop();
+    this.notifications?.stop();
     await this.bus?.stop();
   }
 
@@ -106,8 +116,13 @@ class Computer {
 /** What the client's packages can use, put there by the package above. */
 declare const services: typeof import('quenby-exports');
 
+/** The program has runs of its own: the first of these may be one that began before the latest change. */
 const syncMailboxes = (page: Page) =>
-  page.evaluate(() => services.KestovaMailboxes.syncKestovaMailboxes());
+  page.evaluate(async () => {
+    const { syncKestovaMailboxes } = services.KestovaMailboxes;
+    const runs = [await syncKestovaMailboxes(), await syncKestovaMailboxes()];
+    return { failed: runs.flatMap(({ failed }) => failed), signedOut: runs[1]!.signedOut };
+  });
 const addresses = (page: Page) =>
   page.evaluate(() => services.AccountStore.accounts().map(({ emailAddress }) => emailAddress));
 
@@ -148,25 +163,32 @@ it('signs in, and has the mailboxes that the person has at the service', async (
   const { json: offered } = await bed.ask('GET /v1/mailboxes/available', { as: bed.ann });
   const body = { id: offered[0].id };
   await bed.ask('POST /v1/mailboxes/available', { as: bed.ann, body });
-  expect(await syncMailboxes(page)).toMatchObject({ added: [bed.ben.email], failed: [] });
+  const inStep = { failed: [], signedOut: false };
+  expect(await syncMailboxes(page)).toEqual(inStep);
   expect(await addresses(page)).toEqual([bed.ann.email, bed.ben.email]);
 
   await page.evaluate(() => {
     const { id } = services.AccountStore.accounts().at(-1)!;
     services.Actions.removeAccount(id);
   });
-  expect(await syncMailboxes(page)).toMatchObject({ added: [], failed: [] });
+  expect(await syncMailboxes(page)).toEqual(inStep);
   expect(await addresses(page)).toEqual([bed.ann.email]);
   await page.evaluate(
     address => services.KestovaMailboxes.addOnThisComputer(address).then(() => undefined),
     bed.ben.email,
   );
-  expect(await syncMailboxes(page)).toMatchObject({ added: [], removed: [] });
+  expect(await syncMailboxes(page)).toEqual(inStep);
   expect(await addresses(page)).toEqual([bed.ann.email, bed.ben.email]);
 
   await bed.run(['mailbox', bed.ben.email, '--not-for', bed.ann.email], '');
-  expect(await syncMailboxes(page)).toMatchObject({ removed: [bed.ben.email] });
+  expect(await syncMailboxes(page)).toEqual(inStep);
   expect(await addresses(page)).toEqual([bed.ann.email]);
+  // Nothing of what the person did here.
+  const news = [
+    `${bed.ben.email} is now in Quenby.`,
+    `Your access to ${bed.ben.email} was removed.`,
+  ];
+  await expect.poll(() => computer.mailboxNews(), patiently).toEqual(news);
 
   const browser = new FormBrowser(bed.site);
   await browser.open('/portal/security');
