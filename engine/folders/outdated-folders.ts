@@ -1,5 +1,6 @@
 import type { Engine } from '../engine';
 import { oneAtATime } from '../one-at-a-time';
+import { leaveFolder } from './leave-folder';
 
 /**
  * Threads and messages carry copies of their folders. When a folder is renamed or deleted, or gets
@@ -31,12 +32,11 @@ export class OutdatedFolders {
     this.ended = true;
   }
 
-  /** Its messages may have moved on: they wait to be found again. */
   private async empty(id: string): Promise<void> {
     const { store, places } = this.engine;
     await store.changeSlowly(places.uidsIn(id).reverse(), (change, uid) => {
       const place = this.ended ? undefined : places.at(id, uid);
-      if (place) places.take(change, place);
+      if (place) leaveFolder(change, this.engine, place);
     });
   }
 

@@ -224,6 +224,39 @@ export class Places {
     if (message) change.sumThread(message.threadId);
   }
 
+  /** The same message in a folder that is shown, where it has another row. */
+  twinOf(change: MailChange, messageId: string): MessageJSON | undefined {
+    const twin = this.database.get<{ id: string }>(
+      `SELECT other.id FROM EngineMessage AS one
+        JOIN Message AS row ON row.id = one.id
+        JOIN Message AS twin ON twin.headerMessageId = row.headerMessageId
+        JOIN EngineMessage AS other ON other.id = twin.id
+        WHERE one.id = ? AND other.id != one.id AND other.accountId = one.accountId
+          AND other.digest = one.digest AND EXISTS
+            (SELECT 1 FROM EnginePlace JOIN EngineFolder ON EngineFolder.id = folderId
+              WHERE messageId = other.id)`,
+      messageId,
+    );
+    return twin && change.message(twin.id);
+  }
+
+  /** Two rows are one message. What was asked of the one that goes, and is kept on it, is meant for the other. */
+  join(change: MailChange, going: MessageJSON, stayingId: string): void {
+    this.database.run(
+      'UPDATE EnginePlace SET messageId = ? WHERE messageId = ?',
+      stayingId,
+      going.id,
+    );
+    this.wishes.passOn(going.id, stayingId);
+    change.removeMessage(going);
+    const staying = change.message(stayingId);
+    if (staying && going.metadata.length > 0) {
+      change.metadata.passOn(going.id, stayingId);
+      change.saveMessage({ ...staying, metadata: change.metadata.ofMessage(stayingId) });
+    }
+    this.show(change, stayingId);
+  }
+
   /** Makes the message's row say what the server says and unfinished tasks want. */
   show(change: MailChange, messageId: string): void {
     const message = change.message(messageId);
@@ -307,13 +340,7 @@ export class Places {
     );
     const message = copy && change.message(copy.id);
     if (!message) return false;
-    this.database.run(
-      'UPDATE EnginePlace SET messageId = ? WHERE messageId = ?',
-      messageId,
-      copy.id,
-    );
-    change.removeMessage(message);
-    this.show(change, messageId);
+    this.join(change, message, messageId);
     // A task may be moving the copy, which then lies nowhere either.
     return this.of(messageId).length > 0;
   }

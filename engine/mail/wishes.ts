@@ -28,6 +28,16 @@ export class Wishes {
     this.byTask.delete(taskId);
   }
 
+  /** Two rows have turned out to be one message. What was asked of the one that stays counts more. */
+  passOn(fromId: string, toId: string): void {
+    for (const [taskId, wishes] of this.byTask) {
+      const wish = wishes.get(fromId);
+      if (!wish) continue;
+      const others = [...wishes].filter(([id]) => id !== fromId);
+      this.byTask.set(taskId, new Map([[toId, wish], ...others]));
+    }
+  }
+
   /** The messages that are on their way, each with the id of its new folder. */
   moves(): (readonly [messageId: string, folderId: string])[] {
     const ids = new Set([...this.byTask.values()].flatMap(wishes => [...wishes.keys()]));

@@ -231,6 +231,16 @@ export class StoredMetadata {
     }
   }
 
+  /** Two rows have turned out to be one message. What was kept on the one that stays counts more. */
+  passOn(fromId: string, toId: string): void {
+    this.state.run(
+      "UPDATE OR IGNORE StoredMetadata SET owner = ? WHERE class = 'Message' AND owner = ?",
+      toId,
+      fromId,
+    );
+    this.forget({ class: 'Message', owner: fromId });
+  }
+
   forget({ class: className, owner }: MetadataOwner): void {
     this.state.run('DELETE FROM StoredMetadata WHERE class = ? AND owner = ?', className, owner);
   }

@@ -1,13 +1,9 @@
-import { rm } from 'node:fs/promises';
-import { cachedFileFolder } from '../bodies/cached-files';
+import { removeCachedFiles } from '../bodies/cached-files';
 import type { Engine } from '../engine';
 import type { FileJSON, MessageJSON } from '../model-json';
 import { followLostDraft, wasToLeave } from '../sending/lost-drafts';
 
 const ROWS_PER_LOOK = 2000;
-
-/** Files that a draft on this computer may still use have other ids. */
-const FROM_SERVER = /^[0-9a-f]{32}$/;
 
 /**
  * Removes the messages that have left their folder before `time`, in Unix milliseconds, and were
@@ -38,12 +34,10 @@ export async function removeLost(engine: Engine, time: number): Promise<boolean>
     change.removeMessage(message);
     drafts.noteLost(message);
     if (wasToLeave(message)) toLeave.push(message);
-    files.push(...message.files.filter(file => FROM_SERVER.test(file.id)));
+    files.push(...message.files);
   });
   for (const draft of toLeave) void followLostDraft(engine, draft);
-  for (const file of files) {
-    await rm(cachedFileFolder(configDir, file), { recursive: true, force: true });
-  }
+  await removeCachedFiles(configDir, files);
   return !!store.database.get(
     'SELECT 1 FROM EngineMessage WHERE accountId = ? AND lostAt >= ?',
     engine.account.id,

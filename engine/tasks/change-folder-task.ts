@@ -7,12 +7,14 @@ import { makeSnoozedFolder } from '../folders/snoozed-folder';
 import { groupByFolder, type Place } from '../mail/places';
 import type { FolderReference, MessageJSON } from '../model-json';
 import {
+  asKnownNow,
   dropWishes,
   messagesOf,
   noteOf,
   notesOfUndo,
   showWishes,
   threadsOf,
+  withTwinsExpected,
   type MailTask,
   type MessageNote,
 } from './message-notes';
@@ -58,12 +60,15 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
   },
 
   completeNotes: (notes, _task, engine) =>
-    ((notes ?? []) as MessageNote[]).map(note => withLabelLeft(note, engine)),
+    ((notes ?? []) as MessageNote[]).map(note =>
+      withTwinsExpected(withLabelLeft(note, engine), engine),
+    ),
 
   changeLocally: showWishes,
 
-  async changeServer(task, notes, engine, isRepeat) {
+  async changeServer(task, formerNotes, engine, isRepeat) {
     await knowFolders(engine);
+    const notes = asKnownNow(formerNotes, engine);
     const { id } = findNamedFolder(engine, task.folder);
     const isLeft = leftBy(task, engine);
     const stands = movesThatStand(notes, engine, task);

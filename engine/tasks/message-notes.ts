@@ -5,6 +5,7 @@ import type { MailChange } from '../mail/mail-change';
 import { groupByFolder, type Place } from '../mail/places';
 import type { Wish } from '../mail/wishes';
 import type { FolderJSON, MessageJSON, TaskJSON } from '../model-json';
+import { leaveFolder } from '../folders/leave-folder';
 import { findInFolder } from './find-in-folder';
 import { StoredTasks } from './stored-tasks';
 
@@ -38,12 +39,14 @@ export interface MessageNote {
   readonly labels?: readonly string[];
 }
 
-export function noteOf(message: MessageJSON, wish: Wish, { places, wishes }: Engine): MessageNote {
+export function noteOf(message: MessageJSON, wish: Wish, engine: Engine): MessageNote {
+  const { places, wishes } = engine;
   const { id, hMsgId, folder, unread, starred } = message;
+  const digest = places.digestOf(id);
   return {
     id,
     hMsgId,
-    digest: places.digestOf(id),
+    digest,
     unread,
     starred,
     wish,
@@ -52,9 +55,40 @@ export function noteOf(message: MessageJSON, wish: Wish, { places, wishes }: Eng
     time: Date.now(),
     expectedIn: [
       ...places.shownPlaces(id).map(({ folderId }) => folderId),
+      ...twinFolders({ id, hMsgId, digest, folderId: folder.id }, engine),
       ...wishes.folderIdsOf(id),
     ],
   };
+}
+
+/** The same message where it has another row. */
+function twinsOf(
+  { id, hMsgId, digest }: Pick<MessageNote, 'id' | 'hMsgId' | 'digest'>,
+  { places, store }: Engine,
+): readonly MessageJSON[] {
+  return store
+    .messagesNamed(hMsgId)
+    .filter(other => other.id !== id && places.digestOf(other.id) === digest);
+}
+
+/** Former notes do not say where else the message lay. */
+export function withTwinsExpected(note: MessageNote, engine: Engine): MessageNote {
+  const { expectedIn = [] } = note;
+  return { ...note, expectedIn: [...expectedIn, ...twinFolders(note, engine)] };
+}
+
+/**
+ * A former version has shown folders that only repeat others, and the first look at the server takes them out. Elsewhere
+ * a second copy is one of its own.
+ */
+function twinFolders(
+  note: Pick<MessageNote, 'id' | 'hMsgId' | 'digest' | 'folderId'>,
+  engine: Engine,
+): readonly string[] {
+  const { folders } = engine;
+  const isOfAll = folders.withRole('all') !== undefined && !folders.areLabels;
+  if (!isOfAll && folders.current(note.folderId)) return [];
+  return twinsOf(note, engine).map(({ folder }) => folder.id);
 }
 
 /**
@@ -136,10 +170,12 @@ export function showWishes(
   change: MailChange,
   task: MailTask,
   notes: readonly MessageNote[],
-  { wishes, places }: Engine,
+  engine: Engine,
 ): void {
-  wishes.add(task.id, new Map(notes.map(({ id, wish }) => [id, wish])));
-  for (const { id } of notes) places.show(change, id);
+  const { wishes, places } = engine;
+  const known = asKnownNow(notes, engine);
+  wishes.add(task.id, new Map(known.map(({ id, wish }) => [id, wish])));
+  for (const { id } of known) places.show(change, id);
   // Lists have already taken out what the task is about, also where nothing is left to change.
   for (const threadId of task.threadIds ?? []) change.printThread(threadId);
 }
@@ -149,10 +185,11 @@ export function dropWishes(
   change: MailChange,
   task: MailTask,
   notes: readonly MessageNote[],
-  { wishes, places }: Engine,
+  engine: Engine,
 ): void {
+  const { wishes, places } = engine;
   wishes.drop(task.id);
-  for (const { id } of notes) {
+  for (const { id } of asKnownNow(notes, engine)) {
     // Gone while the task waited, or moved by a server that does not say where to.
     if (places.of(id).length === 0) places.lose(change, id);
     else places.show(change, id);
@@ -175,13 +212,20 @@ export async function inTheirFolders(
   const isOnItsWay = ({ id, hMsgId }: MessageNote) =>
     places.of(id).length === 0 && sentMail.awaitsCopy(hMsgId);
   if (notes.some(isOnItsWay)) await sentMail.bringCopies();
-  await findUnplaced(notes, engine);
-  let left = await workWhereKnown(notes, engine, work, how, choose);
+  let left = asKnownNow(notes, engine);
+  await findUnplaced(left, engine);
+  left = await workWhereKnown(left, engine, work, how, choose);
   for (let looks = 0; looks < MOST_LOOKS && left.length > 0; looks++) {
     await engine.findMoved();
     engine.store.change('now', change => {
-      for (const { id } of left) engine.places.findCopy(change, id);
+      for (const { id } of left) {
+        for (const place of places.of(id)) {
+          if (!engine.folders.get(place.folderId)) leaveFolder(change, engine, place);
+        }
+        places.findCopy(change, id);
+      }
     });
+    left = asKnownNow(left, engine);
     await findUnplaced(left, engine);
     left = await workWhereKnown(left, engine, work, how, choose);
   }
@@ -232,7 +276,7 @@ async function workWhereKnown(
     for (const place of known) if (!there.has(place)) reached.delete(place);
     for (const place of reached) done.add(keyOf(place));
   };
-  const known = notes.map(note => ({ note, places: choose(note, placesOf(note, engine)) }));
+  const known = notes.map(note => ({ note, places: choose(note, places.of(note.id)) }));
   const all = known.flatMap(item => item.places);
   for (const [folderId, placesThere] of groupByFolder(all)) {
     const folder = folders.get(folderId);
@@ -247,12 +291,19 @@ async function workWhereKnown(
   return known.filter(item => !item.places.some(isDone)).map(({ note }) => note);
 }
 
-/** What counted as a copy when the task was queued may have turned out to be the message itself. */
-function placesOf({ id, hMsgId, digest }: MessageNote, { places, store }: Engine): Place[] {
-  const known = places.of(id);
-  if (known.length > 0 || store.message(id)) return known;
-  const same = store.messagesNamed(hMsgId).find(other => places.digestOf(other.id) === digest);
-  return same ? places.of(same.id) : [];
+/**
+ * The notes by the ids that their messages have now. What counted as a copy when the task was queued may have turned
+ * out to be the message itself; then what was noted of that holds.
+ */
+export function asKnownNow(notes: readonly MessageNote[], engine: Engine): readonly MessageNote[] {
+  const ids = new Set(notes.map(({ id }) => id));
+  return notes.flatMap(note => {
+    if (engine.store.message(note.id) || engine.places.of(note.id).length > 0) return [note];
+    const twins = twinsOf(note, engine);
+    const same = twins.find(({ id }) => engine.places.of(id).length > 0) ?? twins[0];
+    if (!same) return [note];
+    return ids.has(same.id) ? [] : [{ ...note, id: same.id }];
+  });
 }
 
 /** Another program may have renamed or deleted the folder. Then its messages have to be found again. */
