@@ -156,6 +156,25 @@ describe('changes of events and to-dos', () => {
     expect(stored()).toBeUndefined();
   }, 60_000);
 
+  it('wait for earlier ones of the same event only, while these wait for the server', async () => {
+    const engine = await ready();
+    const { cid: calendarId, ...known } = stored()!;
+    const asked: string[] = [];
+    relay.interfere = ({ method, path }) => {
+      asked.push(`${method} ${path.split('/').at(-1)}`);
+      return method === 'DELETE' ? { status: 503 } : undefined;
+    };
+    engine.queue('DestroyModelTask', { modelId: known.id, modelName: 'Event' });
+    const back = engine.queue('SyncbackEventTask', { event: { ics: known.ics }, calendarId });
+    const tea = event('tea', 'SUMMARY:Tea', 'DTSTART:20260105T160000Z');
+    await engine.perform('SyncbackEventTask', { event: { ics: tea }, calendarId });
+    expect(asked).not.toContain('PUT lunch.ics');
+    relay.interfere = () => undefined;
+    engine.send({ type: 'sync-calendar' });
+    expect((await engine.endOf(back)).error).toBeUndefined();
+    expect(await onServer()).toContain('SUMMARY:Lunch');
+  }, 60_000);
+
   it('wait while a proxy finds nothing, since the server begins anew', async () => {
     await server.request('PUT', `${office}walk.ics`, lunch.replace(/lunch/gi, 'walk'));
     const engine = await ready();

@@ -7,7 +7,7 @@ import { holdLetters } from './held-letters';
 import type { Lane, TaskWork } from './task-work';
 
 interface Further<Task extends TaskJSON> extends Pick<
-  TaskWork<Task>,
+  TaskWork<Task, readonly ObjectChange[]>,
   'about' | 'shown' | 'following'
 > {
   /** For what no server knows of. */

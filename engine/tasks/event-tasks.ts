@@ -83,7 +83,8 @@ export const destroyModelTask = davTask<DestroyModelTask>(
     return deletionsOf(engine, [modelId]).map(deletion => ({ ...deletion, seen }));
   },
   {
-    about: ({ event, modelId }) => (event?.ics ? uidOf(event.ics) : modelId),
+    // An event that comes back has to wait for it, and has no id yet.
+    about: ({ modelId }, [deletion]) => deletion?.uid ?? modelId,
     following: lettersOf,
     // The event in it is for the window that may bring it back.
     shown: task =>

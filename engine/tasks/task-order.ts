@@ -10,9 +10,9 @@ export class TaskOrder {
   private readonly subjects = new Map<string, { readonly end: Promise<void>; isOver: boolean }>();
 
   /** `work` never fails. It is given what lets the tasks behind it go on before it is over. */
-  add(task: TaskJSON, work: (giveWay: () => void) => Promise<void>): void {
+  add(task: TaskJSON, notes: unknown, work: (giveWay: () => void) => Promise<void>): void {
     const { lane, after = [], about } = workFor(task);
-    const subject = about?.(task) ?? task.id;
+    const subject = about?.(task, notes) ?? task.id;
     const turnOfLane = Promise.all([lane, ...after].map(other => this.lanes.get(other)));
     const former = this.subjects.get(subject);
     const turn = new Promise<void>(giveWay => {

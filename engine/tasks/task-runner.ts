@@ -175,7 +175,7 @@ export class TaskRunner {
     if (!work.changeServer) return this.stored.finish(task);
     if (!hasBegun) this.cancellable.set(task.id, stored);
     if (this.cancelledEarly.delete(task.id)) this.cancel(task.id);
-    this.order.add(task, giveWay => this.changeServer(stored, giveWay));
+    this.order.add(task, notes, giveWay => this.changeServer(stored, giveWay));
   }
 
   private async changeServer(stored: StoredTask, giveWay: () => void): Promise<void> {

@@ -28,7 +28,7 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
    * What the task is about. Tasks about the same thing always wait for each other, also when one has
    * given way to those behind it.
    */
-  about?(task: Task): string;
+  about?(task: Task, notes: Notes): string;
 
   /** The server's half must not be cut off by the end of the client: a delivery, once begun. */
   readonly hasToFinish?: boolean;
