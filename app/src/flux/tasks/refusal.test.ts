@@ -13,7 +13,11 @@ it('tells once of a password that nothing gets through with', async () => {
   for (let count = 0; count < 50; count++) tellOfRefusal('Not saved', refusal);
   expect(showErrorDialog.mock.calls).toEqual([
     [
-      { title: 'Not saved', message: expect.stringContaining('username and password') },
+      {
+        // They are kept, and get there with the new password.
+        title: 'Some of your changes have not reached the mail server yet.',
+        message: expect.stringContaining('username and password'),
+      },
       expect.anything(),
     ],
   ]);

@@ -9,9 +9,14 @@ const open = new Set<string>();
  * Tells the person, wherever they are by now, what a server did not accept, and why. `name`: of one among many
  * that may be refused for the same reason, which is told once.
  */
-export function tellOfRefusal(title: string, error: TaskError, name = ''): void {
+export function tellOfRefusal(failure: string, error: TaskError, name = ''): void {
   // In a browser: whoever could not hand it over tells of all such tasks together.
   if (error.key === 'send-failed') return;
+  // The engine keeps the change, and brings it there once the server takes the password.
+  const isWaiting = error.key === 'login-refused';
+  const title = isWaiting
+    ? localized('Some of your changes have not reached the mail server yet.')
+    : failure;
   const reason = reasonOf(error);
   const text = `${title}\n${reason}`;
   if (open.has(text)) return;
