@@ -4,6 +4,7 @@ import type {} from '../app/src/global/app-env';
 import { press } from './client';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import type { DavServer } from './dav-server';
+import { trialAccounts } from './trial/accounts';
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 120_000 });
 
@@ -40,6 +41,11 @@ beforeAll(async () => {
           'lunch.ics': event('Lunch', tomorrow(12), ...GUESTS),
           'choir.ics': event('Choir', tomorrow(14) - 7 * DAY, 'RRULE:FREQ=DAILY'),
         },
+      });
+      // The person's other account was invited, too.
+      await server.give(trialAccounts[1].email, 'invited', {
+        ...{ kind: 'calendar', name: 'Invited' },
+        objects: { 'lunch.ics': event('Lunch', tomorrow(12), ...GUESTS) },
       });
     },
   });
@@ -138,9 +144,15 @@ it('deletes one date of a series, and a whole event', async () => {
   const patiently = { timeout: 20_000 };
   await expect.poll(told, patiently).toEqual(['Cancelled: Lunch']);
   expect(await onServer('')).not.toContain(lunch);
+  const { email } = trialAccounts[1];
+  const invited = async () =>
+    (await dav.request('GET', `${email}/invited/`, undefined, email)).text;
+  await expect.poll(invited, patiently).not.toContain(lunch);
+  expect(await box('Lunch').count()).toBe(0);
   await page.keyboard.press('Control+z');
   await expect.poll(told, patiently).toEqual(['Cancelled: Lunch', 'Invitation: Lunch']);
   expect(await onServer('')).toContain(lunch);
+  await expect.poll(invited, patiently).toContain(lunch);
   await page.keyboard.press('Control+Shift+z');
   await expect.poll(told, patiently).toHaveLength(3);
   expect(await onServer('')).not.toContain(lunch);

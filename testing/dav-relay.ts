@@ -6,6 +6,8 @@ export interface DavQuestion {
   readonly method: string;
   readonly path: string;
   readonly text: string;
+  /** By their names in lower case. */
+  readonly headers: Readonly<Record<string, string>>;
 }
 
 export interface RelayedAnswer {
@@ -31,8 +33,8 @@ export class DavRelay {
     const relay = new DavRelay(server);
     server.on('request', async (request, response) => {
       const { method = 'GET', url: path = '/' } = request;
-      const question = { method, path, text: await text(request) };
       const { host: _, connection: __, ...headers } = request.headers as Record<string, string>;
+      const question = { method, path, headers, text: await text(request) };
       const ask = async (): Promise<RelayedAnswer> => {
         const answer = await fetch(new URL(path, target), {
           method,

@@ -156,6 +156,26 @@ describe('changes of events and to-dos', () => {
     expect(stored()).toBeUndefined();
   }, 60_000);
 
+  it.each([
+    ['alone', undefined, undefined],
+    ['together with the meeting to which it belongs', true, 'F'],
+  ])(
+    'tell the server whether its organizer is to hear that an invitation goes, %s',
+    async (_, isQuiet, reply) => {
+      const engine = await ready();
+      const replies: (string | undefined)[] = [];
+      relay.interfere = ({ method, headers }) => {
+        if (method === 'DELETE') replies.push(headers['schedule-reply']);
+      };
+      await engine.perform('DestroyModelTask', {
+        modelId: stored()!.id,
+        modelName: 'Event',
+        isQuiet,
+      });
+      expect(replies).toEqual([reply]);
+    },
+  );
+
   it('wait for earlier ones of the same event only, while these wait for the server', async () => {
     const engine = await ready();
     const { cid: calendarId, ...known } = stored()!;

@@ -51,6 +51,8 @@ export interface ObjectChange {
   readonly knownBefore?: string | null;
   /** Of a deletion: what the person had before them, who may have been offline for hours. */
   readonly seen?: string;
+  /** Of a deletion: the server must not tell the organizer that the person will not come. */
+  readonly isQuiet?: boolean;
   /** Comes back after a deletion. Where the server has refused that, what others have written stands. */
   readonly isRestored?: boolean;
 }

@@ -166,7 +166,10 @@ class Upload {
     if (!this.isAsSeen(object)) throw changedMeanwhile();
     const answer = await this.ask(object.url, {
       method: 'DELETE',
-      headers: object.etag ? { 'If-Match': object.etag } : {},
+      headers: {
+        ...(object.etag && { 'If-Match': object.etag }),
+        ...(this.change.isQuiet && { 'Schedule-Reply': 'F' }),
+      },
     });
     if (answer.status === 204 || isNotFound(answer)) {
       this.note(object, { etag: '', serverText: '' });

@@ -71,16 +71,18 @@ interface DestroyModelTask extends MeetingChange {
   readonly modelName: string;
   /** As the person knew it. */
   readonly event?: Pick<EventJSON, 'ics'> | null;
+  /** The person has called the meeting off themselves, by another of their accounts. */
+  readonly isQuiet?: boolean;
 }
 
 /** The calendar's way to delete an event. */
 export const destroyModelTask = davTask<DestroyModelTask>(
   'calendar',
-  ({ modelId, modelName, event }, engine) => {
+  ({ modelId, modelName, event, isQuiet }, engine) => {
     if (modelName !== 'Event')
       throw new KeyedError('not-supported', `DestroyModelTask ${modelName}`);
     const seen = event?.ics || undefined;
-    return deletionsOf(engine, [modelId]).map(deletion => ({ ...deletion, seen }));
+    return deletionsOf(engine, [modelId]).map(deletion => ({ ...deletion, seen, isQuiet }));
   },
   {
     // An event that comes back has to wait for it, and has no id yet.

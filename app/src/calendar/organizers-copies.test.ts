@@ -4,7 +4,7 @@ import { ModelDatabase } from '../../../testing/model-database';
 import { Account } from '../flux/models/account';
 import { Event } from '../flux/models/event';
 import type { ExportsHub } from '../global/hub';
-import { withOrganizersCopies } from './organizers-copies';
+import { copiesOfOwnGuests, withOrganizersCopies } from './organizers-copies';
 
 let database: ModelDatabase;
 beforeEach(() => {
@@ -35,6 +35,17 @@ it.each([
   database.persist(guests, organizers);
   const rows = await withOrganizersCopies([guests], hidden);
   expect(rows.map(({ id }) => id)).toEqual(expected);
+});
+
+it.each([
+  ['their own', 'ann@example.org', ['a2']],
+  ['somebody else’s', 'ben@example.org', []],
+])('finds the copy in a second account of a meeting that is %s', async (_, by, expected) => {
+  const [organizers, guests] = [meeting('a1', by), meeting('a2', by)];
+  database.persist(organizers, guests);
+  expect((await copiesOfOwnGuests(organizers)).map(({ id }) => id)).toEqual(expected);
+  // Whoever deletes the invitation alone does not call off the meeting.
+  expect(await copiesOfOwnGuests(guests)).toEqual([]);
 });
 
 it('goes on with what is known when the database cannot be read', async () => {

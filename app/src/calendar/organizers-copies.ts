@@ -36,6 +36,23 @@ export function withOrganizersCopies(
   });
 }
 
+/**
+ * The copies of the person's own meeting in their other accounts, which they have invited to it. Nobody sees these
+ * beside the organizer's. Once that is deleted, the meeting would seem to take place all the same.
+ */
+export async function copiesOfOwnGuests(meeting: Event): Promise<readonly Event[]> {
+  const { AccountStore, DatabaseStore } = hub();
+  const { accountId, icsuid, recurrenceId } = meeting;
+  if (AccountStore.accounts().length < 2 || organizingAccount(meeting) !== accountId) return [];
+  const rows = await DatabaseStore.findAll<Event>(Event, [Event.attributes.icsuid.equal(icsuid)]);
+  return rows.filter(
+    row =>
+      row.accountId !== accountId &&
+      organizingAccount(row) === accountId &&
+      (!recurrenceId || row.recurrenceId === recurrenceId),
+  );
+}
+
 async function readCopies(
   rows: readonly Event[],
   meetings: readonly string[],

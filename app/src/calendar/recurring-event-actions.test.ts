@@ -35,6 +35,7 @@ const { deleteEvent, excludeOccurrence, modifyEventWithRecurringSupport } =
   await import('./recurring-event-actions');
 const { editedMeeting } = await import('./own-meetings');
 Actions.queueTask.listen(task => queued.push(task as SyncbackEventTask));
+Actions.queueTasks.listen(tasks => queued.push(...(tasks as SyncbackEventTask[])));
 
 beforeEach(() => {
   queued.length = 0;
@@ -187,6 +188,19 @@ describe('deleting an event', () => {
     expect(queued.splice(0)).toHaveLength(1);
     new DestroyModelTask({ ...task.toJSON(), letters: undefined }).onSuccess();
     expect(queued.map(({ id }) => id)).toEqual([cancellations[0]!.id]);
+  });
+
+  it('takes along the copy of a second account, and tells nobody of that', () => {
+    accountForEmail.mockImplementation(email => ({ id: email === 'ann@example.org' ? 'a' : 'b' }));
+    const ics = choir(...guests);
+    const [meeting, copy] = ['a', 'b'].map(
+      accountId => new Event({ id: accountId, accountId, ics, recurrenceEnd: at('2999') }),
+    ) as [Event, Event];
+    deleteEvent(meeting, [copy]);
+    const tasks = queued as unknown as DestroyModelTask[];
+    expect(tasks.map(({ accountId, modelId }) => accountId + modelId)).toEqual(['aa', 'bb']);
+    expect(tasks.map(task => lettersOf(task).length)).toEqual([1, 0]);
+    expect(tasks.map(task => task.createUndoTask().accountId)).toEqual(['a', 'b']);
   });
 
   it('declines the meeting of somebody else, and takes that back with it', async () => {

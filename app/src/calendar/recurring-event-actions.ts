@@ -92,16 +92,22 @@ export async function excludeOccurrence(
   await saveEdit(options, localized('Delete occurrence'), exclude);
 }
 
-/** With all its dates. */
-export function deleteEvent(stored: Event): void {
+/**
+ * With all its dates.
+ *
+ * @param copies go with it, and come back with it
+ */
+export function deleteEvent(stored: Event, copies: readonly Event[] = []): void {
   const event = ChangingEvents.latest(stored);
   const { id: modelId, accountId } = event;
   const names = { modelName: 'Event', endpoint: '/events' };
   const tellsGuests = SendEventInviteTask.forDeleting(event) !== undefined;
   const formerAnswer = answerToOthers(event);
-  Actions.queueTask(
-    new DestroyModelTask({ modelId, ...names, accountId, event, tellsGuests, formerAnswer }),
-  );
+  const deletion = { modelId, ...names, accountId, event, tellsGuests, formerAnswer };
+  const others = copies.map(copy => ({
+    ...{ modelId: copy.id, ...names, accountId: copy.accountId, event: copy, isQuiet: true },
+  }));
+  Actions.queueTasks([deletion, ...others].map(each => new DestroyModelTask(each)));
 }
 
 interface EventEdit extends Pick<EventChange, 'event' | 'newStart' | 'newEnd'> {

@@ -22,6 +22,8 @@ const attributes = {
   tellsGuests: Attributes.Boolean({ modelKey: 'tellsGuests' }),
   /** What the person had answered to another's invitation. The organizer hears that they will not come. */
   formerAnswer: Attributes.String<RSVPStatus | null>({ modelKey: 'formerAnswer' }),
+  /** Goes with another event, which is the one that the person has deleted. Nobody hears of this one. */
+  isQuiet: Attributes.Boolean({ modelKey: 'isQuiet' }),
 };
 
 export interface DestroyModelTask extends MembersOf<typeof attributes> {}
@@ -69,7 +71,7 @@ export class DestroyModelTask extends MeetingChangeTask {
   }
 
   override onError(error: TaskError): void {
-    if (this.modelName === 'Event')
+    if (this.modelName === 'Event' && !this.isQuiet)
       tellOfRefusal(localized('The event could not be deleted'), error);
   }
 }

@@ -3,6 +3,7 @@ import {
   Event,
   ICSEventHelpers,
   Platform,
+  copiesOfOwnGuests,
   deleteEvent,
   excludeOccurrence,
   localized,
@@ -76,7 +77,7 @@ async function deleteOccurrence(occurrence: EventOccurrence): Promise<boolean> {
       return true;
     }
   }
-  deleteEvent(event);
+  deleteEvent(event, await copiesOfOwnGuests(event));
   return true;
 }
 
