@@ -7,9 +7,11 @@ import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
 import { OwedMessages } from '../owed-messages';
 import { announceLater, plannedSendingOf } from '../sending/announced-sending';
-import { decidedAfterLoss } from '../sending/decided-draft';
+import { decidedAfterLoss, decidedBySchedule } from '../sending/decided-draft';
 import { dropDraft } from '../sending/other-computers';
-import { findSent, verdictFromServer } from '../sending/traces';
+import { endIfStale, endSchedule } from '../sending/stale-schedules';
+import { findSent, isWrittenOnElsewhere, verdictFromServer } from '../sending/traces';
+import { takeMissing } from '../sync/moved-news';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
@@ -138,8 +140,9 @@ export class DraftUploads extends OwedMessages {
           return undefined;
         }
         const found = await copiesIn(open, hMsgId);
-        const wasThere = stored.copies.length > 0 || drafts.lost(hMsgId) !== undefined;
-        if (found.length === 0 && wasThere && !isUnsent) return 'gone';
+        const leaves = Boolean(plannedSending?.moment);
+        const fate = isUnsent ? 'there' : await this.fateOf(stored, open, found, leaves);
+        if (fate !== 'there') return fate;
         const known = found.findLast(({ digest }) => digest === composed.digest)?.uid;
         const append = () => session.append(folder.path, composed.bytes, this.flagsOf(stored));
         const uid = known ?? (await append()).uid ?? (await open.uidsOfMessageId(hMsgId)).at(-1);
@@ -162,6 +165,7 @@ export class DraftUploads extends OwedMessages {
       if (isSame && !sentMail.underWay.has(hMsgId)) dropDraft(this.engine, hMsgId);
       return;
     }
+    if (outcome === 'written on') return endSchedule(this.engine, stored);
     if (!outcome) return;
     if ('former' in outcome) {
       await this.removeFromTrash(outcome.former);
@@ -172,14 +176,44 @@ export class DraftUploads extends OwedMessages {
   }
 
   /**
+   * What other devices have made of the draft on the server. Whether they have written on in it only matters when it is
+   * to leave by itself: otherwise both texts stay, for the person to see.
+   */
+  private async fateOf(
+    { id, draft, copies }: StoredDraft,
+    open: OpenFolder,
+    found: readonly Copy[],
+    leaves: boolean,
+  ): Promise<'there' | 'gone' | 'written on'> {
+    const { drafts, places } = this.engine;
+    const newest = found.at(-1);
+    const isLost = drafts.lost(draft.hMsgId) !== undefined;
+    if (!newest) {
+      const wasThere = copies.length > 0 || isLost;
+      // Not every server finds by Message-ID what has just come.
+      const isGone = wasThere && !(await takeMissing(this.engine, open, places.of(id)));
+      return isGone ? 'gone' : 'there';
+    }
+    if (!leaves) return 'there';
+    // Brought there again from here, and the person has not heard of the loss.
+    if (isLost) return 'gone';
+    const isWrittenOn = await isWrittenOnElsewhere(this.engine, open, newest.uid, draft);
+    return isWrittenOn ? 'written on' : 'there';
+  }
+
+  /**
    * With a new copy among the drafts it would look as if it had not left. What says more here than was sent has to
    * stay.
    */
-  private async hasLeftElsewhere({ id, draft }: StoredDraft): Promise<boolean> {
+  private async hasLeftElsewhere(stored: StoredDraft): Promise<boolean> {
     const { drafts, sentMail } = this.engine;
+    const { id, draft } = stored;
     const { hMsgId } = draft;
     // Then it is left for the others.
     if (sentMail.hasReachedSome(hMsgId)) return false;
+    const isScheduled = Boolean(plannedSendingOf(this.engine, id)?.moment);
+    const decided = isScheduled ? decidedBySchedule(this.engine, stored) : undefined;
+    if (decided) return endIfStale(this.engine, stored, decided);
     const lost = decidedAfterLoss(this.engine, hMsgId);
     if (!lost) return (await findSent(this.engine, draft)) === 'all';
     const verdict = await verdictFromServer(this.engine, draft, lost);

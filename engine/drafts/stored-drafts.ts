@@ -71,6 +71,8 @@ export interface LostDraft {
   readonly copy: DraftCopy;
   /** When it was saved last by then, in Unix milliseconds. */
   readonly savedAt: number;
+  /** When this computer has found that it is gone, in Unix milliseconds. Earlier versions did not note it. */
+  readonly noticedAt?: number;
 }
 
 export interface RemovedDraft extends LeftFiles {
@@ -260,7 +262,7 @@ export class StoredDrafts {
 
   /** Another program has removed a draft. Whatever it has put in its place has a higher number. */
   noteGone({ id, date }: Pick<MessageJSON, 'id' | 'date'>, copy: DraftCopy): void {
-    this.gone.set(id, { copy, savedAt: date * 1000 });
+    this.gone.set(id, { copy, savedAt: date * 1000, noticedAt: Date.now() });
   }
 
   /** What is known of a draft that is gone, while its row is there. */

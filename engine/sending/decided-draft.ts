@@ -1,5 +1,6 @@
+import { SEND_LATER } from '../../app/src/flux/models/send-schedule';
 import { copiesOf, draftNamed } from '../drafts/draft-row';
-import type { DraftCopy } from '../drafts/stored-drafts';
+import type { DraftCopy, LostDraft, StoredDraft } from '../drafts/stored-drafts';
 import type { Engine } from '../engine';
 import type { PlannedSending } from '../message';
 
@@ -36,8 +37,16 @@ export function decidedDraft(
   if (lost) return lost;
   const draft = draftNamed(engine.store, headerMessageId);
   if (!draft || !engine.places.digestOf(draft.id)) return undefined;
-  const copies = copiesOf(engine, draft.id);
-  if (!before) return { at: Date.now(), copies, wasThere: copies.length > 0 };
+  const known = copiesOf(engine, draft.id);
+  const copies = known.filter(copy => !isAmongAll(engine, copy));
+  if (!before) {
+    // Somebody may have found it there.
+    return {
+      at: Date.now(),
+      copies: copies.length > 0 ? copies : known,
+      wasThere: known.length > 0,
+    };
+  }
   // Nobody has seen it in the trash and sent it from there.
   const trash = engine.folders.withRole('trash')?.path;
   const others = copies.filter(({ path }) => path !== trash);
@@ -54,6 +63,31 @@ export function decidedAfterLoss(
   engine: Engine,
   headerMessageId: string,
 ): DecidedDraft | undefined {
+  const lost = lossOf(engine, headerMessageId);
+  if (!lost) return undefined;
+  return { at: Date.now(), since: lost.savedAt, copies: [lost.copy], wasThere: false };
+}
+
+/**
+ * The same for one that is to leave by itself, and turns out to be gone from the server when it comes there from here.
+ * Undefined when no server ever had it.
+ */
+export function decidedBySchedule(
+  engine: Engine,
+  { id, draft: { hMsgId } }: StoredDraft,
+): DecidedDraft | undefined {
+  const at = (engine.metadata.setAt({ class: 'Message', owner: id }, SEND_LATER) ?? 0) * 1000;
+  const lost = lossOf(engine, hMsgId);
+  if (lost) {
+    const { copy, savedAt, noticedAt = 0 } = lost;
+    return { at, since: Math.min(savedAt, at), copies: [copy], wasThere: noticedAt > at };
+  }
+  if (!engine.places.digestOf(id)) return undefined;
+  return { at, copies: [], wasThere: true };
+}
+
+/** Undefined also while nobody here has noticed that it is gone. */
+function lossOf(engine: Engine, headerMessageId: string): LostDraft | undefined {
   const { drafts, places, store } = engine;
   const row = draftNamed(store, headerMessageId);
   // With an empty digest it counts as new: the person has heard of the loss.
@@ -61,13 +95,16 @@ export function decidedAfterLoss(
     row &&
     places.digestOf(row.id) &&
     (places.of(row.id).length === 0 || isReplaced(engine, row.id));
-  const lost = drafts.lost(headerMessageId) ?? (isGone ? drafts.lastKnown(row.id) : undefined);
-  if (!lost) return undefined;
-  return { at: Date.now(), since: lost.savedAt, copies: [lost.copy], wasThere: false };
+  return drafts.lost(headerMessageId) ?? (isGone ? drafts.lastKnown(row.id) : undefined);
 }
 
 /** Gmail keeps under "All Mail" what another program has taken out of the drafts. */
-function isReplaced({ folders, places }: Engine, messageId: string): boolean {
+export function isReplaced({ folders, places }: Engine, messageId: string): boolean {
   const known = places.of(messageId);
   return known.length > 0 && known.every(({ folderId }) => folders.get(folderId)?.role === 'all');
+}
+
+/** There every draft lies as well, and stays when it is deleted: that says nothing of it. */
+function isAmongAll({ folders }: Engine, { path }: DraftCopy): boolean {
+  return folders.areLabels && folders.withRole('all')?.path === path;
 }

@@ -85,8 +85,8 @@ function scheduleItem(store: MailReader, id: string): MetadataJSON | undefined {
 }
 
 /** Its moment counts as come, with the reason why nothing is sent. */
-function tellOfLoss({ store }: Engine, draft: MessageJSON): void {
-  const value = { ...NOT_SCHEDULED, sendFailed: true, error: 'ErrorDraftGone' };
+export function tellOfLoss({ store }: Engine, draft: MessageJSON, error = 'ErrorDraftGone'): void {
+  const value = { ...NOT_SCHEDULED, sendFailed: true, error };
   const item = { pluginId: SEND_LATER, v: 0, value, __cls: 'PluginMetadata' } as const;
   const tell = () => store.tellExpired('Message', [{ ...draft, metadata: [item] }]);
   setTimeout(tell, Math.max(0, AFTER_START - process.uptime() * 1000)).unref();

@@ -102,7 +102,11 @@ export async function asLeftElsewhere(
 export async function endUnsent(
   engine: Engine,
   task: SendDraftTask,
-  { sent, planned }: { readonly sent: Outgoing['draft'] } & Pick<DecidedDraft, 'planned'>,
+  {
+    sent,
+    planned,
+    wasWhole,
+  }: { readonly sent: Outgoing['draft'] } & Pick<DecidedDraft, 'planned' | 'wasWhole'>,
   error: NotFromHere,
 ): Promise<Partial<TaskJSON>> {
   const { verdict } = error;
@@ -121,7 +125,8 @@ export async function endUnsent(
       showDecision(engine, sent.hMsgId, verdict.decision);
       return { status: 'cancelled' };
     case 'gone':
-      if (planned) {
+      // Words that were only here would go with their draft.
+      if (planned && wasWhole) {
         const { serverScheduled } = schedule ?? {};
         const passed = { expiration: planned.moment, ...(serverScheduled && { serverScheduled }) };
         if (await passOn(engine, verdict.replacedBy, passed)) {
@@ -184,7 +189,7 @@ export function dropDraft(engine: Engine, headerMessageId: string): void {
 }
 
 /** As if no server had ever had it: otherwise it would go with the copy that is gone, and never leave. */
-function keepAsNew(engine: Engine, draft: Outgoing['draft']): void {
+export function keepAsNew(engine: Engine, draft: Outgoing['draft']): void {
   const stored = { id: idForDraft(engine, draft.hMsgId), draft, savedAt: Date.now(), copies: [] };
   engine.drafts.save(stored);
   engine.drafts.forgetLost(draft.hMsgId);

@@ -34,9 +34,17 @@ export async function readSaid(
 
 /** Whether nobody would miss a word, a file or a recipient of the draft. */
 export function isAllSaidBy(said: SaidElsewhere, draft: WrittenDraft): boolean {
+  return saysAllOf(said, asSaid(draft));
+}
+
+/** The same the other way round. */
+export function isAllSaidIn(draft: WrittenDraft, said: SaidElsewhere): boolean {
+  return saysAllOf(asSaid(draft), said);
+}
+
+function asSaid(draft: WrittenDraft): SaidElsewhere {
   const { to, cc, bcc, files } = draft;
-  const recipients = addressesOf(to, cc, bcc);
-  return saysAllOf(said, { ...draft, recipients, fileCount: files.length });
+  return { ...draft, recipients: addressesOf(to, cc, bcc), fileCount: files.length };
 }
 
 export function saysAllOf(said: SaidElsewhere, other: SaidElsewhere): boolean {

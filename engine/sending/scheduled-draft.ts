@@ -11,7 +11,7 @@ import type { DecidedDraft } from './decided-draft';
 import type { Permission } from './dispatch';
 import type { WrittenDraft } from './said-elsewhere';
 import { requireStanding, requireUnsent } from './still-stands';
-import { hasLeftSince } from './traces';
+import { hasLeftSince, isWrittenOnElsewhere } from './traces';
 import { NotFromHere, WrittenAnew } from './verdict';
 
 /** The server for outgoing mail may have the draft from that computer. */
@@ -208,6 +208,11 @@ export class ScheduledDraft implements Permission {
       const { planned } = this.decided;
       if (planned && isDecidedElsewhere(this.engine, copy.plannedSending, planned)) {
         throw new NotFromHere({ is: 'decided anew', decision: copy.plannedSending });
+      }
+      // What was written here while there was no line would leave, and the newer words of a telephone stay behind.
+      const isUntold = this.engine.drafts.get(this.draft.hMsgId) !== undefined;
+      if (isUntold && (await isWrittenOnElsewhere(this.engine, open, copy.uid, this.draft))) {
+        throw new NotFromHere({ is: 'gone', replacedBy: [] });
       }
       const claim = await claimMessage(open, copy.uid, SENDS, this.engine.state);
       if (claim?.holder === 'us') {

@@ -7,6 +7,8 @@ import type { DecidedDraft } from './decided-draft';
 import type { Permission } from './dispatch';
 import type { WrittenDraft } from './said-elsewhere';
 import { requireStanding } from './still-stands';
+import { isWrittenOnElsewhere } from './traces';
+import { NotFromHere } from './verdict';
 
 /** Up to then nobody has had the time to take up another device. */
 const JUST_SENT = 10_000;
@@ -42,8 +44,9 @@ export class SentByHand implements Permission {
       void this.engine.server.wake();
     }
     const patience = hasWaited ? LONG_PATIENCE : SHORT_PATIENCE;
-    const hasAnswered = await this.takeTurn(patience);
-    await requireStanding(this.engine, this.draft, this.decided, hasAnswered ? patience : 0);
+    const turn = await this.takeTurn(patience);
+    await requireStanding(this.engine, this.draft, this.decided, turn === 'none' ? 0 : patience);
+    if (turn === 'written on elsewhere') throw new NotFromHere({ is: 'gone', replacedBy: [] });
   }
 
   /** Nobody has got it, and another device need not wait for this one. */
@@ -55,22 +58,24 @@ export class SentByHand implements Permission {
     await inTime(release, SHORT_PATIENCE);
   }
 
-  /** False when the server has not answered in time. */
-  private async takeTurn(patience: number): Promise<boolean> {
+  /** "none": the server has not answered in time. */
+  private async takeTurn(patience: number): Promise<'ours' | 'written on elsewhere' | 'none'> {
     const start = performance.now();
     for (;;) {
       let isLate = false;
       const claim = this.onCopy(async (open, uid) => {
+        if (await isWrittenOnElsewhere(this.engine, open, uid, this.draft)) return 'written on';
         // Nobody would take the mark away again.
         if (isLate) return undefined;
         return claimMessage(open, uid, SENDS, this.engine.state);
       });
       const answer = await inTime(claim, patience);
       isLate = answer === 'none';
-      if (answer === 'none') return false;
+      if (answer === 'none') return 'none';
+      if (answer === 'written on') return 'written on elsewhere';
       this.isClaimed = answer?.holder === 'us';
       const isElsewhere = answer?.holder === 'another computer';
-      if (!isElsewhere || performance.now() - start > LONGEST_TURN) return true;
+      if (!isElsewhere || performance.now() - start > LONGEST_TURN) return 'ours';
       this.giveWay();
       await pause(BETWEEN_LOOKS);
     }

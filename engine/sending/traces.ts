@@ -10,6 +10,7 @@ import type { DecidedDraft } from './decided-draft';
 import {
   addressesOf,
   isAllSaidBy,
+  isAllSaidIn,
   readSaid,
   saysAllOf,
   type SaidElsewhere,
@@ -83,6 +84,30 @@ export async function hasLeftSince(
   }
 }
 
+/**
+ * Whether a draft's newest copy, which lies in the open folder under that number, says something that the given words
+ * lack: another device has written it a moment ago, and nobody has read it here.
+ */
+export async function isWrittenOnElsewhere(
+  { drafts, folders, places, store }: Engine,
+  open: OpenFolder,
+  uid: number,
+  draft: WrittenDraft,
+): Promise<boolean> {
+  const folder = folders.withRole('drafts');
+  const row = draftNamed(store, draft.hMsgId);
+  // Without its row, the mailbox is being read anew.
+  if (!folder || !row || !folders.isSame(folder.id, open) || places.at(folder.id, uid))
+    return false;
+  const copy = (await copiesIn(open, draft.hMsgId)).find(found => found.uid === uid);
+  if (!copy) return false;
+  // The answer to our own upload may have got lost. But some programs keep the date of a draft that they change.
+  const isSameAsBefore = copy.digest === places.digestOf(row.id);
+  if (!isSameAsBefore && drafts.get(draft.hMsgId)?.copies.includes(copy.digest)) return false;
+  const said = await readSaid(open, uid);
+  return said !== undefined && !isAllSaidIn(draft, said);
+}
+
 /** By its number too: not every server finds at once what has just come. */
 async function findDraft(
   engine: Engine,
@@ -126,7 +151,9 @@ async function findReplacing(
 ): Promise<readonly number[]> {
   const found = await inFolder(engine, 'drafts', async open => {
     const isAfter = isLater(engine, open, decided);
-    const like = await messagesLike(engine, open, draft, decided, true);
+    // Whoever has written on since without a line has not seen it, however long that took. They are only told.
+    const range = decided.wasThere ? decided : { ...decided, since: 0 };
+    const like = await messagesLike(engine, open, draft, range, true);
     return readEach(
       open,
       like.filter(({ uid }) => isAfter(uid)),
@@ -189,7 +216,7 @@ async function messagesLike(
   { at, since: lostSince = at }: DecidedDraft,
   hasSameSender = false,
 ): Promise<ListedMessage[]> {
-  const since = new Date(lostSince - CLOCKS_DIFFER_BY);
+  const since = new Date(Math.max(0, lostSince - CLOCKS_DIFFER_BY));
   const recipients = addressesOf(to, cc).join();
   const isLike = ({ arrivedAt, headers }: ListedMessage) =>
     !(headers instanceof Error) &&

@@ -42,8 +42,8 @@ function placesOfSame({ places, store }: Engine, { gmailId, headers }: ListedMes
     .flatMap(({ id }) => places.of(id));
 }
 
-/** Returns whether not all of them are missing. */
-async function takeMissing(
+/** Takes note of those that the open folder has no more. Returns whether some of them are still there. */
+export async function takeMissing(
   { drafts, folders, places, store }: Engine,
   open: OpenFolder,
   known: readonly Place[],

@@ -27,6 +27,7 @@ export { announcement } from '../flux/announcement';
 // The hosted service and the sync engine
 export { QuenbyAPIRequest } from '../flux/quenby-api-request';
 export { DrovanError, DrovanProcess } from '../drovan-process';
+export { textOfReason } from '../drovan/error-strings';
 export {
   AVATAR_SERVICE,
   DOWNLOAD_SITE,

@@ -7,6 +7,7 @@ const state = vi.hoisted(() => ({ isOnline: true, tasks: [] as object[] }));
 const queueTask = vi.hoisted(() => vi.fn());
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
+  ...(await import('../../../src/drovan/error-strings')),
   Actions: { queueTask },
   AccountStore: { accountForId: () => ({ settings: { imap_host: 'imap.example.org' } }) },
   OnlineStatusStore: { isAccountOnline: () => state.isOnline },
@@ -32,6 +33,16 @@ it.each([
   Object.assign(state, now);
   const draft = { metadataForPluginId: () => schedule } as never;
   expect(render(<SendLaterStatus draft={draft} />).container.textContent).toBe(text);
+});
+
+it('says in words why a message stays', () => {
+  Object.assign(state, { isOnline: true, tasks: [] });
+  const schedule = { expiration: null, sendFailed: true, error: 'ErrorDraftGone' };
+  const draft = { metadataForPluginId: () => schedule } as never;
+  const { container } = render(<SendLaterStatus draft={draft} />);
+  expect(container.querySelector<HTMLElement>('.failed')!.title).toBe(
+    'Its draft was deleted or replaced on another device.',
+  );
 });
 
 it.each([

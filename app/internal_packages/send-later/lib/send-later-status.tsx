@@ -8,6 +8,7 @@ import {
   SyncbackMetadataTask,
   TaskQueue,
   localized,
+  textOfReason,
   type Message,
   withDots,
 } from 'quenby-exports';
@@ -42,7 +43,7 @@ export function SendLaterStatus({ draft }: { readonly draft: Message }) {
   if (!schedule?.expiration) {
     if (!schedule?.sendFailed) return null;
     return (
-      <span className="send-later-status failed" title={schedule.error}>
+      <span className="send-later-status failed" title={textOfReason(schedule.error ?? '')}>
         {localized('Scheduled send failed')}
         <CancelButton title={localized('Dismiss')} cancel={clear} />
       </span>

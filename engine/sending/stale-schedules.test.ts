@@ -1,0 +1,86 @@
+import { expect, it } from 'vitest';
+import { clientDraft } from '../../testing/client-draft';
+import type { TestEngine } from '../../testing/engine';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { MessageJSON } from '../model-json';
+
+const bed = new EngineBed();
+const SOON = { timeout: 40_000, interval: 300 };
+const GONE = 'ErrorDraftGone';
+/** In seconds, beyond all tests. */
+const LATER = 4e9;
+
+type Draft = Record<string, unknown>;
+
+/** Saves the draft anew as telephones do. Nobody here has heard of it yet. */
+const rewriteOnTelephone = (messageId: string) =>
+  bed.otherProgram(async telephone => {
+    await telephone.mailboxOpen('Drafts');
+    const former = (await telephone.search({ all: true }, { uid: true })) || [];
+    const headers = [`Message-ID: <${messageId}>`, 'From: ann@example.org', 'To: ben@example.org'];
+    const corrected = letter('Lunch', { headers, text: 'At one?' });
+    await telephone.append('Drafts', corrected, ['\\Draft']);
+    await telephone.messageDelete(former, { uid: true });
+  });
+
+/** An engine, and a draft that is open in a window and lies on the server. */
+async function openDraft(): Promise<{ engine: TestEngine; draft: Draft }> {
+  const engine = await bed.start();
+  const draft = clientDraft('annexampleorg');
+  await engine.perform('SyncbackDraftTask', { draft });
+  await expect.poll(() => bed.onServer('Drafts'), SOON).toHaveLength(1);
+  return { engine, draft };
+}
+
+const sendLater = (engine: TestEngine, draft: Draft, v: number) => {
+  const item = { pluginId: 'send-later', v, value: { expiration: LATER } };
+  return engine.perform('SyncbackDraftTask', { draft: { ...draft, metadata: [item] } });
+};
+
+/** What each draft on the server tells other devices of its sending. */
+const moments = () =>
+  bed.otherProgram(async program => {
+    await program.mailboxOpen('Drafts');
+    const drafts = await program.fetchAll('1:*', { headers: ['X-Quenby-Send-Later'] });
+    return drafts.map(({ headers }) => /: (\S+)/.exec(`${headers}`)?.[1]);
+  });
+
+it.each([
+  ['under another Message-ID', () => 'telephone@example.org', false],
+  ['under the same one', ({ hMsgId }: Draft) => String(hMsgId), false],
+  ['before somebody has written on here', () => 'telephone@example.org', true],
+])(
+  'schedules no former words of a draft that a telephone has just saved anew %s',
+  async (_, nameOf, isWrittenOn) => {
+    const { engine, draft } = await openDraft();
+    await rewriteOnTelephone(nameOf(draft));
+    if (isWrittenOn) {
+      draft['body'] = '<p>Shall we meet? Bring the plans.</p>';
+      await engine.perform('SyncbackDraftTask', { draft });
+      await expect.poll(() => bed.onServer('Drafts'), SOON).toHaveLength(2);
+    }
+    await sendLater(engine, draft, 1);
+    const { modelJSONs } = await engine.waitFor(
+      ({ type }) => type === 'metadata-expiration',
+      40_000,
+    );
+    const value = { expiration: null, sendFailed: true, error: GONE };
+    expect(modelJSONs).toMatchObject([{ hMsgId: draft['hMsgId'], metadata: [{ value }] }]);
+    await expect.poll(moments, SOON).toEqual([undefined, 'none']);
+    const row = bed.stored<MessageJSON>('Message').find(({ hMsgId }) => hMsgId === draft['hMsgId']);
+    expect(row).toMatchObject({ draft: true, metadata: [{ value }] });
+    // Whoever has read that, and schedules it once more, wants it to leave.
+    await sendLater(engine, draft, 3);
+    await expect.poll(moments, SOON).toEqual([undefined, `${LATER}`]);
+  },
+  100_000,
+);
+
+it('sends no former words by hand of a draft that a telephone has just saved under its Message-ID', async () => {
+  const { engine, draft } = await openDraft();
+  await rewriteOnTelephone(String(draft['hMsgId']));
+  const send = async () => (await engine.perform('SendDraftTask', { draft })).error?.debuginfo;
+  expect([await send(), bed.server.received]).toEqual([GONE, []]);
+  expect([await send(), bed.server.received.length]).toEqual([undefined, 1]);
+  await expect.poll(() => bed.onServer('Drafts'), SOON).toHaveLength(1);
+}, 60_000);
