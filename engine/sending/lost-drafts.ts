@@ -9,6 +9,7 @@ import {
 import type { Engine } from '../engine';
 import type { MailReader } from '../mail/mail-reader';
 import type { MessageJSON, MetadataJSON } from '../model-json';
+import { isReplaced } from './decided-draft';
 import { requireStanding } from './still-stands';
 import { NotFromHere } from './verdict';
 
@@ -47,8 +48,38 @@ export async function followLostDraft(engine: Engine, draft: MessageJSON): Promi
     const { verdict } = error;
     const isOver = verdict.is !== 'gone' || (await passOn(engine, verdict.replacedBy, schedule));
     metadata.forget(owner);
+    engine.store.change('now', change => {
+      const message = change.message(draft.id);
+      if (message) change.saveMessage({ ...message, metadata: metadata.ofMessage(draft.id) });
+    });
     if (!isOver) tellOfLoss(engine, draft);
   }
+}
+
+/** Those that are being followed, by the ids of their rows. That can take longer than the next look at the folders. */
+const followed = new Set<string>();
+
+/**
+ * The same at Gmail, which keeps among all mail what another program has taken out of the drafts: there the row stays.
+ * To be called once every folder has been looked at since `time`, in Unix milliseconds. Returns whether others have gone
+ * later than that.
+ */
+export function followArchivedDrafts(engine: Engine, time: number): boolean {
+  const { drafts, folders, metadata, sentMail, store } = engine;
+  if (!folders.areLabels) return false;
+  const archived = metadata
+    .passed(Infinity)
+    .filter(({ class: owned, pluginId }) => owned === 'Message' && pluginId === SEND_LATER)
+    .flatMap(({ owner }) => store.message(owner) ?? [])
+    .filter(message => wasToLeave(message) && isReplaced(engine, message.id))
+    // What was written here since finds out by itself.
+    .filter(({ hMsgId }) => !drafts.get(hMsgId) && !sentMail.underWay.has(hMsgId));
+  const isLater = ({ id }: MessageJSON) => (drafts.lastKnown(id)?.noticedAt ?? 0) >= time;
+  for (const draft of archived.filter(draft => !isLater(draft) && !followed.has(draft.id))) {
+    followed.add(draft.id);
+    void followLostDraft(engine, draft).finally(() => followed.delete(draft.id));
+  }
+  return archived.some(isLater);
 }
 
 /**

@@ -1,7 +1,7 @@
 import { removeCachedFiles } from '../bodies/cached-files';
 import type { Engine } from '../engine';
 import type { FileJSON, MessageJSON } from '../model-json';
-import { followLostDraft, wasToLeave } from '../sending/lost-drafts';
+import { followArchivedDrafts, followLostDraft, wasToLeave } from '../sending/lost-drafts';
 
 const ROWS_PER_LOOK = 2000;
 
@@ -38,11 +38,13 @@ export async function removeLost(engine: Engine, time: number): Promise<boolean>
   });
   for (const draft of toLeave) void followLostDraft(engine, draft);
   await removeCachedFiles(configDir, files);
-  return !!store.database.get(
+  const hasMoreDrafts = followArchivedDrafts(engine, time);
+  const hasMore = !!store.database.get(
     'SELECT 1 FROM EngineMessage WHERE accountId = ? AND lostAt >= ?',
     engine.account.id,
     time,
   );
+  return hasMore || hasMoreDrafts;
 }
 
 /** It may have been found while this was under way. */
