@@ -49,7 +49,8 @@ export class SmtpLogins {
    * its own, but not one that a mail rule forwards: there may be hundreds of these.
    */
   private concerns({ lastTask, rest }: Refusal, { taskId, draft }: Outgoing): boolean {
-    if (isSentByRule(draft) && restLeft(rest, false) > 0) return true;
+    if (restLeft(rest, false) === 0) return false;
+    if (isSentByRule(draft)) return true;
     const sql = 'SELECT 1 FROM StoredTask WHERE id = ? AND position <= ?';
     return this.engine.state.get(sql, taskId, lastTask) !== undefined;
   }
