@@ -71,13 +71,14 @@ describe.each([
       await bed.start();
       const isOpen = () => bed.stored<TaskJSON>('Task').some(({ status }) => status === 'remote');
       await expect.poll(isOpen, patience).toBe(false);
-      const reached = bed.server.received.flatMap(({ to, message }) =>
-        to.map(address => `${address} ${/^Subject: (.*)\r$/m.exec(message.toString())?.[1]}`),
-      );
-      expect(reached).toHaveLength(new Set(reached).size);
+      // Without its database the engine takes a while to tell what it still has to send.
+      const reached = () =>
+        bed.server.received.flatMap(({ to, message }) =>
+          to.map(address => `${address} ${/^Subject: (.*)\r$/m.exec(message.toString())?.[1]}`),
+        );
 
       const endsOf = (subject: string) => {
-        const count = reached.filter(text => text.endsWith(` ${subject}`)).length;
+        const count = reached().filter(text => text.endsWith(` ${subject}`)).length;
         // Without copies nobody can know whether the recipient at the moment of a crash was reached.
         return ENDS.slice('sentCopiesIn' in options ? count : 0, count + 1);
       };
@@ -101,6 +102,7 @@ describe.each([
         });
       };
       await expect.poll(misplaced, patience).toEqual([]);
+      expect(reached()).toHaveLength(new Set(reached()).size);
     },
     60_000 + ROUNDS * 15_000,
   );
