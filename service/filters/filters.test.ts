@@ -121,3 +121,25 @@ it('leaves the mail server to whoever had their rules there first, until they wa
   await pages.submit({ change: 'take-out' });
   expect((await state(bed.ben)).rulesOf).toBeUndefined();
 });
+
+it('ends the forwards of somebody who has left as soon as it knows the new password', async () => {
+  const { json } = await bed.ask('GET /v1/accounts', { as: bed.ben });
+  const [{ accountId }] = json.filter(
+    ({ emailAddress }: { emailAddress: string }) => emailAddress === bed.ann.email,
+  );
+  await publishPastService(bed.ann, 'redirect "elsewhere@example.com";\n');
+  await bed.mail.changePassword(bed.ann.email, 'renewed');
+  const notice = await bed.run(['mailbox', bed.ann.email, '--not-for', bed.ann.email], '');
+  expect(notice).toContain('Rules may still run on the mail server');
+  // The running service has tried it, too.
+  await new Promise(resolve => setTimeout(resolve, 30_000));
+
+  const pages = new FormBrowser(bed.site);
+  await pages.open(`/portal/mailbox?id=${accountId}`);
+  await pages.submit({ email: bed.ben.email, password: bed.ben.password });
+  await pages.submit({ change: 'password', 'new-password': 'renewed' });
+  const running = async () =>
+    (await bed.ask(`GET /mail/${accountId}/sieve`, { as: bed.ben })).json.activeScript;
+  expect(await running()).toContain('redirect');
+  await expect.poll(running, { timeout: 30_000 }).not.toContain('redirect');
+}, 120_000);

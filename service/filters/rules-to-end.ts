@@ -1,4 +1,6 @@
+import { fetchScripts } from '../../app/src/browser/managesieve/operations';
 import { keepsNoFilters } from '../../app/src/sieve/no-filter-server';
+import type { Mailbox } from '../mailboxes/mailboxes';
 import type { Service } from '../service';
 import { leaveRulesOfOthers, replaceRules } from './end-rules';
 import { filterLogin } from './filter-login';
@@ -16,6 +18,7 @@ const BETWEEN_LOOKS = 10_000;
 const AFTER_OPEN_CONNECTIONS = 15_000;
 const LONGEST_TRY = 24 * 3_600_000;
 const FIRST_PAUSE = 60_000;
+const REFUSED = 'Server refused: NO';
 
 interface PublishedScript {
   readonly script: string;
@@ -34,6 +37,12 @@ export class RulesToEnd {
 
   /** While the mail server is out of reach. */
   private readonly pauses = new Map<string, { readonly until: number; readonly pause: number }>();
+
+  /**
+   * When the mailboxes got the passwords that their servers refuse. Many change a password when somebody leaves, and
+   * tell it to this service later: until then their rules go on.
+   */
+  private readonly refusedSince = new Map<string, number>();
 
   constructor(private readonly service: Service) {}
 
@@ -66,8 +75,10 @@ export class RulesToEnd {
     );
     for (const { mailboxId, since } of due) {
       const { until = 0, pause = FIRST_PAUSE } = this.pauses.get(mailboxId) ?? {};
-      if (until > Date.now()) continue;
-      const isOver = await this.isOver(mailboxId, since);
+      const mailbox = this.service.mailboxes.get(mailboxId);
+      if (until > Date.now() || !mailbox || this.isRefused(mailbox)) continue;
+      const isOver = await this.isOver(mailbox, since);
+      if (this.isRefused(mailbox)) continue;
       this.pauses.set(mailboxId, { until: Date.now() + pause, pause: pause * 2 });
       if (!isOver && since > Date.now() - LONGEST_TRY) continue;
       this.pauses.delete(mailboxId);
@@ -75,9 +86,21 @@ export class RulesToEnd {
     }
   }
 
-  private async isOver(mailboxId: string, since: number): Promise<boolean> {
+  /** It would be refused again, and in the end the server would lock the mailbox. */
+  private isRefused({ id, changedAt, loginRest }: Mailbox): boolean {
+    return loginRest !== undefined || this.refusedSince.get(id) === changedAt;
+  }
+
+  private async isOver({ id: mailboxId, changedAt }: Mailbox, since: number): Promise<boolean> {
     const { service } = this;
     const login = filterLogin(service, mailboxId);
+    try {
+      await fetchScripts(login);
+    } catch (error) {
+      const { message } = error as Error;
+      if (message.includes(REFUSED)) this.refusedSince.set(mailboxId, changedAt);
+      return keepsNoFilters(message);
+    }
     try {
       await inTurn(mailboxId, async () => {
         const later = this.published.get(mailboxId);
@@ -86,9 +109,8 @@ export class RulesToEnd {
       });
       return true;
     } catch (error) {
-      const { message } = error as Error;
-      // It would refuse again, and in the end lock out the mailbox.
-      return keepsNoFilters(message) || message.includes('Server refused: NO');
+      // It would refuse the same rules again.
+      return (error as Error).message.includes(REFUSED);
     }
   }
 }
