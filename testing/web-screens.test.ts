@@ -141,7 +141,12 @@ it('keeps the address that somebody was typing when they went back', async () =>
     await page.locator('.column-RootSidebar').getByText(folder).first().tap();
   };
   await show('Drafts');
-  await page.locator('.draft-list .list-item', { hasText: 'Trip' }).tap();
+  const draft = page.locator('.draft-list .list-item', { hasText: 'Trip' });
+  const recipient = (await draft.getByText('eve@example.org').boundingBox())!;
+  const subject = (await draft.getByText('Trip').boundingBox())!;
+  // Beside each other, both would be cut off after a word.
+  expect(subject.y).toBeGreaterThanOrEqual(recipient.y + recipient.height);
+  await draft.tap();
   await composer(page).getByRole('option', { name: 'eve@example.org' }).waitFor();
   await page.goBack();
   await show('Inbox');

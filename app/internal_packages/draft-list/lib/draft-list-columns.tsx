@@ -19,7 +19,7 @@ const participants = new Column<ListedDraft>({
   resolver: ({ to, cc, bcc }) => {
     const recipients = [...to, ...cc, ...bcc];
     return recipients.length > 0 ? (
-      <div className="participants">
+      <div className="participants" dir="auto">
         {recipients.map(recipient => recipient.displayName()).join(', ')}
       </div>
     ) : (

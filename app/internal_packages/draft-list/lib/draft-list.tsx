@@ -4,18 +4,21 @@ import {
   FluxContainer,
   FocusContainer,
   MultiselectList,
+  useStores,
 } from 'quenby-component-kit';
-import { Actions, FocusedContentStore, WorkspaceStore, localized } from 'quenby-exports';
+import { Actions, DOMUtils, FocusedContentStore, WorkspaceStore, localized } from 'quenby-exports';
 import { columns } from './draft-list-columns';
 import { DraftListStore } from './draft-list-store';
 import type { ListedDraft } from './listed-draft';
 
-const ROW_HEIGHT = 39;
+/** The style sheets of telephones set another one. */
+const rowHeight = () => DOMUtils.getWorkspaceCssNumberProperty('draft-list-item-height', 39);
 const STORES = [DraftListStore];
 const stateOfList = () => ({ dataSource: DraftListStore.dataSource() });
 
 /** Every draft, the newest first. */
 export function DraftList() {
+  const itemHeight = useStores([WorkspaceStore], rowHeight);
   return (
     <BindGlobalCommands commands={{ 'core:focus-item': openAtCursor }}>
       <FluxContainer stores={STORES} getStateFromStores={stateOfList}>
@@ -24,7 +27,7 @@ export function DraftList() {
             className="draft-list"
             ariaLabel={localized('Drafts')}
             columns={columns}
-            itemHeight={ROW_HEIGHT}
+            itemHeight={itemHeight}
             itemPropsProvider={rowProperties}
             EmptyComponent={EmptyListState}
             keymapHandlers={commands}
