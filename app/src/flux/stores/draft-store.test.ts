@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { DraftBed, type DraftModules } from '../../../../testing/draft-bed';
 import { eventually } from '../../../../testing/page-in-process';
 import { Folder } from '../models/folder';
@@ -20,6 +20,11 @@ beforeEach(() => {
   bed.tasks.length = undoable.length = bed.page.dialogs.length = 0;
   AppEnv.config.set('core.sending.undoSend', 5000);
   vi.mocked(AppEnv.newWindow).mockClear();
+});
+// They would save themselves during one of the next tests.
+afterEach(async () => {
+  const OpenSessions = await import('./drafts/open-sessions');
+  OpenSessions.all().forEach(OpenSessions.end);
 });
 afterAll(() => bed.close());
 
@@ -607,10 +612,9 @@ it('keeps what the person writes in a message that a feature sends meanwhile', a
   session.changes.add({ body: '<div>And cake</div>' });
   const { draft } = modules.SendDraftTask.forSending(session.draft()!);
   bed.mail.persist(new modules.SendDraftTask({ draft, status: 'remote' }));
-  // On a busy machine, drafts of earlier tests are saved meanwhile.
-  const kept = () => saved().filter(({ body }) => body === '<div>And cake</div>');
-  await eventually(() => expect(kept()).toHaveLength(1));
-  expect(kept()[0].headerMessageId).not.toBe(headerMessageId);
+  await eventually(() => expect(saved()).toHaveLength(1));
+  expect(saved()[0].body).toBe('<div>And cake</div>');
+  expect(saved()[0].headerMessageId).not.toBe(headerMessageId);
 });
 
 it('hands over the last words also while the draft is moving to another account', async () => {
