@@ -160,12 +160,25 @@ it('takes in a long address book at a stretch', async () => {
   const cards = people.map(name =>
     ['BEGIN:VCARD', 'VERSION:3.0', `FN:${name}`, `NOTE:${note}`, 'END:VCARD', ''].join('\r\n'),
   );
-  const dataTransfer = await page.evaluateHandle(text => {
-    const dropped = new DataTransfer();
-    dropped.items.add(new File([text], 'guests.vcf'));
-    return dropped;
-  }, cards.join(''));
-  await page.locator('.contact-list-area').dispatchEvent('drop', { dataTransfer });
+  const drop = async (name: string, text: string) => {
+    const dataTransfer = await page.evaluateHandle(
+      file => {
+        const dropped = new DataTransfer();
+        dropped.items.add(new File([file.text], file.name));
+        return dropped;
+      },
+      { name, text },
+    );
+    await page.locator('.contact-list-area').dispatchEvent('drop', { dataTransfer });
+  };
+  const notices: string[] = [];
+  page.on('dialog', notice => {
+    notices.push(notice.message());
+    void notice.accept();
+  });
+  await drop('guests.csv', 'Name;E-Mail');
+  await expect.poll(() => notices.join()).toContain('No valid contacts were found');
+  await drop('guests.vcf', cards.join(''));
   const taken = "SELECT COUNT(*) FROM Contact WHERE data ->> 'name' LIKE 'Guest %'";
   await expect.poll(() => inReplica(page, taken), patiently).toEqual([people.length]);
   // The service has them, and not only this browser.

@@ -124,8 +124,9 @@ function dragContacts({ dataTransfer }: DragEvent, contacts: readonly Contact[])
 }
 
 function importDropped({ dataTransfer }: DragEvent): void {
+  if (dataTransfer.files.length === 0) return;
+  // Of others, such as tables, the import says that there are no contacts in them.
   const files = [...dataTransfer.files].filter(({ name }) => VCARD_FILE.test(name));
-  if (files.length === 0) return;
   const perspective = Store.perspective();
   if (!('accountId' in perspective)) {
     tell(
