@@ -86,7 +86,7 @@ describe('contacts', () => {
     };
     await server.give(ann, 'friends', { kind: 'contacts', name: 'Friends', objects });
     const engine = await start();
-    await expect.poll(() => named('Ben')?.gis, SOON).toHaveLength(1);
+    await expect.poll(() => named('Cleo') && named('Ben')?.gis, SOON).toHaveLength(1);
     const [group] = bed.stored<ContactGroupJSON>('ContactGroup');
     const change = { group, contacts: [named('Cleo')], direction: 'add' };
     await engine.perform('ChangeContactGroupMembershipTask', change);
