@@ -10,6 +10,8 @@ const LONGEST_SILENCE = 120_000;
 /** A hundred events or cards are asked for at a time; nothing honest is larger. */
 const LARGEST_ANSWER = 200_000_000;
 
+/** Too slow, too early, too often: that is no refusal. */
+const ASK_AGAIN = [408, 425, 429];
 /** However long a server wants to be left alone. A timer cannot hold a month, and would end at once. */
 const LONGEST_REST = 24 * 3_600_000;
 
@@ -78,7 +80,7 @@ export class DavConnection {
         throw new DavLostWay('Sent to a server that may not see passwords');
       const answer = await this.send(url, request);
       if (answer.status === 401) throw new DavRefusedLogin('The login was refused');
-      if (answer.status >= 500 || answer.status === 429) {
+      if (answer.status >= 500 || ASK_AGAIN.includes(answer.status)) {
         if (answer.status !== 507) throw new DavFailure(request.method, answer);
       }
       const { location } = answer.headers;

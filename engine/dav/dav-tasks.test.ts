@@ -304,6 +304,24 @@ describe('changes of events and to-dos', () => {
     expect(refused.error?.debuginfo).toBe('The server answered 403');
   }, 30_000);
 
+  it('are saved also where the server does not know its own copy after a lost answer', async () => {
+    const engine = await ready();
+    let tries = 0;
+    relay.interfere = async ({ method, path }, ask) => {
+      if (method !== 'PUT') return undefined;
+      tries += 1;
+      if (tries === 1) await ask();
+      const conflict = `<c:no-uid-conflict><d:href>${path}</d:href></c:no-uid-conflict>`;
+      const names = 'xmlns:d="DAV:" xmlns:c="urn:ietf:params:xml:ns:caldav"';
+      if (tries === 2) return { status: 403, text: `<d:error ${names}>${conflict}</d:error>` };
+      return tries === 1 ? { status: 408 } : undefined;
+    };
+    const tea = event('tea', 'SUMMARY:Tea', 'DTSTART:20260105T160000Z');
+    const saving = { event: { ics: tea }, calendarId: stored()!.cid };
+    expect((await engine.perform('SyncbackEventTask', saving)).error).toBeUndefined();
+    expect(stored('tea')).toBeDefined();
+  }, 30_000);
+
   it('show at once while the server is away, and survive a crash and a lost database', async () => {
     const first = await ready();
     await server.pause();

@@ -146,7 +146,9 @@ class Upload {
       await this.readBack({ ...object, url: elsewhere });
       return false;
     }
-    await this.readBack(object);
+    const now = await this.readBack(object);
+    // An earlier try has brought it there, and its answer was lost.
+    if (there === null && now !== null) return saysSame(object, sent, now);
     throw new KeyedError('refused', wordsOf(answer));
   }
 
@@ -186,16 +188,16 @@ class Upload {
    * What somebody has written into it since is worth more than its deletion. Meetings change by themselves when
    * guests answer; all else may only be written anew by the server.
    */
-  private isAsSeen({ id, tableName, serverText }: DavObject): boolean {
+  private isAsSeen(object: DavObject): boolean {
+    const { id, serverText } = object;
     const { before, knownBefore, seen } = this.change;
     const known = [before, knownBefore].filter(text => !!text) as string[];
     if (!serverText || known.length === 0) return true;
-    const saysSame = tableName === 'Event' ? isSameMeeting : saysTheSameWhole;
     const writing = writingOf(id);
     // What the person has written a moment before may have come back from the server with an organizer, say.
     const isSame = (text: string, later: string) =>
-      saysSame(text, later) ||
-      (!!writing && saysSame(text, writing.text) && saysSame(writing.now, later));
+      saysSame(object, text, later) ||
+      (!!writing && saysSame(object, text, writing.text) && saysSame(object, writing.now, later));
     if (seen && before && !isSame(seen, before)) return false;
     return known.some(text => isSame(text, serverText));
   }
@@ -298,6 +300,9 @@ function withUid(component: ContentComponent, uid: string): ContentComponent {
 
 /** A server says little to a change. A proxy that stands in for it while it is away sends a page. */
 const mayBeOfAnother = ({ status, text }: DavAnswer) => status === 200 && text.trim() !== '';
+
+const saysSame = ({ tableName }: DavObject, one: string, other: string) =>
+  (tableName === 'Event' ? isSameMeeting : saysTheSameWhole)(one, other);
 
 /** A window may know a card as it was before it was completed for the server. */
 function saysTheSameWhole(one: string, other: string): boolean {
