@@ -47,7 +47,7 @@ export async function serveSmtp(
       client.join(upstream);
       return;
     } catch (error) {
-      // Incoming mail has another password, or comes with this one: the person has to read what the server wants.
+      // Incoming mail has another password, or comes with this one. The person hears of it at once, and decides.
       if (error instanceof RefusedSmtpLogin && refusesCredentials(error)) {
         answer(error.lines.join('\r\n'));
         continue;
