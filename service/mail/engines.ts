@@ -93,8 +93,12 @@ export class Engines {
       });
     }
     for (const id of mailboxes.longGone()) {
-      rmSync(folder.mailFolder(id), { recursive: true, force: true });
-      mailboxes.forgetRemoved(id);
+      try {
+        rmSync(folder.mailFolder(id), { recursive: true, force: true });
+        mailboxes.forgetRemoved(id);
+      } catch (error) {
+        console.error(`What was kept of ${id} cannot be deleted yet:`, error);
+      }
     }
   }
 
