@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { clientDraft, person } from '../../testing/client-draft';
+import { DavRelay } from '../../testing/dav-relay';
 import { DavServer } from '../../testing/dav-server';
 import { engineAccount } from '../../testing/engine';
 import { EngineBed } from '../../testing/engine-bed';
@@ -140,6 +141,42 @@ describe('contacts', () => {
     await expect.poll(() => JSON.stringify(named('Ben')), SOON).toContain('TEL:1');
     const path = `/${encodeURIComponent(ann)}/friends/ben.vcf`;
     expect((await server.request('GET', path)).text).toContain('TEL:1');
+  }, 60_000);
+
+  it('stay on the server when they come back before their turn to be deleted', async () => {
+    server = await DavServer.start();
+    const people = ['Ben', 'Cleo', 'Dora'];
+    const objects = Object.fromEntries(
+      people.map(name => [`${name}.vcf`, card(name, `UID:${name}`)]),
+    );
+    await server.give(ann, 'friends', { kind: 'contacts', name: 'Friends', objects });
+    const relay = await DavRelay.before(server.url);
+    try {
+      const engine = await start(relay.url);
+      await expect.poll(contacts, SOON).toHaveLength(3);
+      let deletions = 0;
+      let goOn = () => {};
+      const isBack = new Promise<void>(resolve => (goOn = resolve));
+      relay.interfere = ({ method }) => {
+        if (method !== 'DELETE') return undefined;
+        deletions += 1;
+        return isBack.then(() => undefined);
+      };
+      const deletion = { contacts: contacts() };
+      const undoneTaskId = engine.queue('DestroyContactTask', deletion);
+      await expect.poll(() => deletions, SOON).toBe(1);
+      const undo = engine.queue('DestroyContactTask', { ...deletion, isUndo: true, undoneTaskId });
+      await expect.poll(contacts, SOON).toHaveLength(3);
+      goOn();
+      expect((await engine.endOf(undo)).error).toBeUndefined();
+      expect(deletions).toBe(1);
+      const path = `/${encodeURIComponent(ann)}/friends/`;
+      const { text } = await server.request('GET', path);
+      expect(people.filter(name => text.includes(`FN:${name}`))).toEqual(people);
+      expect(contacts()).toHaveLength(3);
+    } finally {
+      relay.stop();
+    }
   }, 60_000);
 
   it('have a book on this computer where no server is, and move once there is one', async () => {

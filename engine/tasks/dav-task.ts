@@ -1,3 +1,4 @@
+import { davObject, shownText } from '../dav/dav-objects';
 import { type ObjectChange, settleChange, showChange } from '../dav/object-changes';
 import { LOGIN_REFUSED, upload } from '../dav/upload';
 import type { Engine } from '../engine';
@@ -39,6 +40,8 @@ export function davTask<Task extends TaskJSON>(
       const onAway = further.about && giveWay;
       const failures: unknown[] = [];
       for (const wanted of notes) {
+        // To delete thousands takes minutes, in which the person's telephone would lose those who are back.
+        if (lane === 'contacts' && isBack(engine, wanted)) continue;
         await upload(engine, wanted, callOff, onAway).catch((error: unknown) => {
           if (callOff.aborted) throw error;
           failures.push(error);
@@ -58,4 +61,10 @@ export function davTask<Task extends TaskJSON>(
       for (const wanted of notes) settleChange(change, engine, task, wanted);
     },
   };
+}
+
+/** Whether the person has taken a deletion back that has not reached the server. */
+function isBack({ store }: Engine, { id, text }: ObjectChange): boolean {
+  const object = text === null ? davObject(store, id) : undefined;
+  return object !== undefined && shownText(store, object) !== undefined;
 }
