@@ -155,8 +155,8 @@ it('takes in a long address book at a stretch', async () => {
   await page.getByText('Contacts', { exact: true }).first().click();
   await page.getByText('All Contacts', { exact: true }).nth(1).click();
   // Together more than a browser lets a page leave behind it at one time.
-  const people = Array.from({ length: 100 }, (_, number) => `Guest ${number}`);
-  const note = 'x'.repeat(1500);
+  const people = Array.from({ length: 60 }, (_, number) => `Guest ${number}`);
+  const note = 'x'.repeat(3000);
   const cards = people.map(name =>
     ['BEGIN:VCARD', 'VERSION:3.0', `FN:${name}`, `NOTE:${note}`, 'END:VCARD', ''].join('\r\n'),
   );
