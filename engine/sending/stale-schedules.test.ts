@@ -76,6 +76,23 @@ it.each([
   100_000,
 );
 
+it('keeps what was written on here while the server was asked', async () => {
+  const { engine, draft } = await openDraft();
+  const name = String(draft['hMsgId']);
+  await rewriteOnTelephone(name);
+  const { network } = bed.server.imap;
+  network.latency = 1000;
+  const isAsked = new Promise<void>(resolve => {
+    network.beforeCommand = text => void (text.includes(name) && resolve());
+  });
+  await sendLater(engine, draft, 1);
+  await isAsked;
+  await sendLater(engine, { ...draft, body: '<p>Shall we meet? Bring the plans.</p>' }, 1);
+  await engine.waitFor(({ type }) => type === 'metadata-expiration', 40_000);
+  const row = bed.stored<MessageJSON>('Message').find(({ hMsgId }) => hMsgId === name);
+  expect(row).toMatchObject({ snippet: 'Shall we meet? Bring the plans.' });
+}, 100_000);
+
 it('sends no former words by hand of a draft that a telephone has just saved under its Message-ID', async () => {
   const { engine, draft } = await openDraft();
   await rewriteOnTelephone(String(draft['hMsgId']));

@@ -21,19 +21,14 @@ export async function endIfStale(
   stored: StoredDraft,
   decided: DecidedDraft,
 ): Promise<boolean> {
-  const { drafts, sentMail } = engine;
-  const { draft, savedAt } = stored;
-  const { hMsgId } = draft;
+  const { draft } = stored;
   try {
     await requireStanding(engine, draft, decided);
-    drafts.forgetLost(hMsgId);
+    engine.drafts.forgetLost(draft.hMsgId);
     return false;
   } catch (error) {
     if (!(error instanceof NotFromHere)) throw error;
-    const isDealtWith = error.verdict.is === 'dealt with';
-    // Written on or decided anew meanwhile, it comes here once more. What is leaving by now finds out the same.
-    const isSame = drafts.get(hMsgId)?.savedAt === savedAt && !sentMail.underWay.has(hMsgId);
-    if (isSame && !isDealtWith) endSchedule(engine, stored, error);
+    if (error.verdict.is !== 'dealt with') endSchedule(engine, stored, error);
     return true;
   }
 }
@@ -44,7 +39,10 @@ export function endSchedule(
   stored: StoredDraft,
   { verdict, message } = new NotFromHere({ is: 'gone', replacedBy: [] }),
 ): void {
-  const { metadata, store } = engine;
+  const { drafts, metadata, sentMail, store } = engine;
+  const { hMsgId } = stored.draft;
+  // Written on or decided anew meanwhile, it comes here once more. What is leaving by now finds out the same.
+  if (drafts.get(hMsgId)?.savedAt !== stored.savedAt || sentMail.underWay.has(hMsgId)) return;
   // Many servers drop a second message under the Message-ID of one that was sent.
   const isSent = verdict.is === 'sent with less';
   const kept = isSent ? keepApart(engine, stored.draft, Date.now()) : stored;
