@@ -5,10 +5,15 @@ import { isSentByRule } from '../message';
 import { unlessAborted } from '../unless-aborted';
 import type { Outgoing } from './dispatch';
 import { SmtpSession } from './smtp-session';
-import { failureOf } from './tries';
+import { failureOf, NotNow } from './tries';
+
+/** In milliseconds. Who has waited for longer, for another reason, need not hear at once of a moment that was bad. */
+const AT_ONCE = 30_000;
 
 interface Refusal {
   readonly error: unknown;
+  /** By the clock that nobody can set. */
+  readonly time: number;
   /** The position of the last task that was there by then. */
   readonly lastTask: number;
   readonly rest: LoginRest;
@@ -27,7 +32,8 @@ export class SmtpLogins {
     const { account, log, server } = this.engine;
     // The server for incoming mail may have refused that password a moment ago.
     if (this.isPasswordShared && server.isLoginInDoubt) await this.untilLetIn(callOff);
-    if (this.refusal && this.concerns(this.refusal, outgoing)) throw this.refusal.error;
+    if (this.refusal && this.concerns(this.refusal, outgoing))
+      throw this.failureAfter(this.refusal, outgoing);
     try {
       const session = await SmtpSession.open(account.smtp, log);
       this.refusal = undefined;
@@ -55,10 +61,17 @@ export class SmtpLogins {
     return this.engine.state.get(sql, taskId, lastTask) !== undefined;
   }
 
+  /** A bad moment of the server must not end what nobody is waiting for. */
+  private failureAfter({ error, time }: Refusal, { draft }: Outgoing): unknown {
+    if (!isSentByRule(draft) && performance.now() - time < AT_ONCE) return error;
+    return new NotNow('ErrorAuthentication', 'The server has refused a login', { cause: error });
+  }
+
   private note(error: unknown): void {
     const sql = 'SELECT MAX(position) AS lastTask FROM StoredTask';
     const { lastTask } = this.engine.state.get<{ lastTask: number }>(sql)!;
-    this.refusal = { error, lastTask, rest: restAfterRefusal(this.refusal?.rest) };
+    const rest = restAfterRefusal(this.refusal?.rest);
+    this.refusal = { error, time: performance.now(), lastTask, rest };
   }
 
   /**

@@ -1,5 +1,5 @@
 import { ConnectionLost } from '../connection/server-connection';
-import { errorKeyOf } from '../error-keys';
+import { errorKeyOf, KeyedError } from '../error-keys';
 
 /** Waiting times in milliseconds after each failure; after the last one it is over. */
 const WAITS = {
@@ -29,10 +29,14 @@ const ANSWERS_OF_OTHERS = new Set([
   'ErrorTLSNotAvailable',
 ]);
 
+/** The server was not asked, and may be a while later. */
+export class NotNow extends KeyedError {}
+
 export type Failure = keyof typeof WAITS | 'stranger' | 'final';
 
 export function failureOf(error: unknown): Failure {
   if (error instanceof ConnectionLost) return 'unreachable';
+  if (error instanceof NotNow) return 'later';
   const { code, response, responseCode } = error as {
     code?: string;
     response?: string;

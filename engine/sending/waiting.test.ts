@@ -117,6 +117,19 @@ describe('sending while something stands in the way', () => {
     expect(await errors([send(drafts[0]!)])).toEqual([undefined]);
   }, 60_000);
 
+  it('keeps what a mail rule forwards for the time after a bad moment of the server', async () => {
+    const engine = await ready(bed);
+    const accept = bed.server.smtp.refuse({ at: 'login', code: 535 });
+    const send = (fields?: object) => saveAndSend(engine, { ...clientDraft(annId), ...fields });
+    expect((await engine.endOf(await send())).error?.debuginfo).toBe('ErrorAuthentication');
+    const metadata = [{ pluginId: 'mail-rules', v: 1, value: { forwards: true } }];
+    const forward = await send({ metadata });
+    accept();
+    expect((await engine.endOf(await send())).error).toBeUndefined();
+    expect((await engine.endOf(forward, 90_000)).error).toBeUndefined();
+    expect(recipients(bed)).toHaveLength(2);
+  }, 120_000);
+
   it('waits while a sign-in page answers in place of the mail servers', async () => {
     const engine = await ready(bed);
     const { imap, smtp } = bed.server;
