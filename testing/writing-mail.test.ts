@@ -144,7 +144,11 @@ it('keeps an answer on the server while it is written, and sends it once', async
 it('lets people take back what they have just sent', async () => {
   const page = await answer('Picnic');
   await page.keyboard.type('No, thank you!');
-  await page.keyboard.press('Control+Enter');
+  await page.keyboard.down('Control');
+  await page.keyboard.press('Enter');
+  // Too early for the notice, it must not go to the text, which is still there.
+  await page.keyboard.press('z');
+  await page.keyboard.up('Control');
   await page.getByText('Undo', { exact: true }).click();
   // It can be written again.
   await page.locator('[data-slate-editor]').getByText('No, thank you!').waitFor(patiently);

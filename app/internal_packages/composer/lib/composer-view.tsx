@@ -61,6 +61,14 @@ interface ComposerViewState {
   readonly showsQuotedPictures: boolean;
 }
 
+/** Or does it again. The editor also hears the keys for that by itself, in whichever script they write. */
+function undoesText(event: Event): boolean {
+  if (event instanceof InputEvent) return event.inputType.startsWith('history');
+  if (!(event instanceof globalThis.KeyboardEvent)) return true;
+  const isZorY = event.keyCode === 90 || event.keyCode === 89;
+  return isZorY && (event.ctrlKey || event.metaKey);
+}
+
 /** A draft that is younger has just been begun. */
 const NEW_FOR_MS = 3000;
 
@@ -102,6 +110,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       element: this.editorWrap.current!,
       goOn: () => this.editor.current!.goOn(),
     });
+    for (const type of ['core:undo', 'core:redo', 'keydown', 'beforeinput'])
+      this.region.current!.addEventListener(type, this.keepSentText, true);
     const place = TypedAhead.placeOf(draft.headerMessageId);
     const isNew = Date.now() - Number(draft.date) < NEW_FOR_MS;
     // In a conversation somebody else may have begun it, such as an assistant, while the person writes or reads on.
@@ -306,6 +316,16 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   private showQuotedText() {
     this.setState({ quotedTextHidden: false });
   }
+
+  /**
+   * Whoever presses "Undo" right after "Send" means the message. Until its composer has gone, the text would hear it,
+   * and leave without its last words.
+   */
+  private readonly keepSentText = (event: Event) => {
+    if (!undoesText(event) || !this.sendButton.current?.isSending()) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
 
   /** Tab goes round within the composer, and its other keys are for writing: else none would lead out. */
   private readonly leaveByEscape = (event: KeyboardEvent) => {

@@ -49,6 +49,11 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
     void this.send(this.state.sendActions[0]!);
   }
 
+  /** From the press on, although the message is still being checked and saved. */
+  isSending(): boolean {
+    return this.isChecking || DraftStore.isSendingDraft(this.props.draft.headerMessageId);
+  }
+
   override render() {
     const { sendActions, isSending } = this.state;
     const [first, ...others] = sendActions;
@@ -88,8 +93,7 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
   }
 
   private followSending() {
-    const { headerMessageId } = this.props.draft;
-    this.setState({ isSending: this.isChecking || DraftStore.isSendingDraft(headerMessageId) });
+    this.setState({ isSending: this.isSending() });
   }
 }
 
