@@ -74,7 +74,11 @@ export function followArchivedDrafts(engine: Engine, time: number): boolean {
     .filter(message => wasToLeave(message) && isReplaced(engine, message.id))
     // What was written here since finds out by itself.
     .filter(({ hMsgId }) => !drafts.get(hMsgId) && !sentMail.underWay.has(hMsgId));
-  const isLater = ({ id }: MessageJSON) => (drafts.lastKnown(id)?.noticedAt ?? 0) >= time;
+  const isLater = ({ id }: MessageJSON) => {
+    const { noticedAt = 0 } = drafts.lastKnown(id) ?? {};
+    // Lost in the future: the clock has been set back since.
+    return noticedAt >= time && noticedAt <= Date.now();
+  };
   for (const draft of archived.filter(draft => !isLater(draft) && !followed.has(draft.id))) {
     followed.add(draft.id);
     void followLostDraft(engine, draft).finally(() => followed.delete(draft.id));
