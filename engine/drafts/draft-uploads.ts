@@ -14,6 +14,7 @@ import { findSent, isWrittenOnElsewhere, verdictFromServer } from '../sending/tr
 import { takeMissing } from '../sync/moved-news';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
+import { isOnlyBegun } from './only-begun';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
 import { UNSEEN } from './unseen-text';
 import { removeUnusedFiles } from './unused-files';
@@ -66,7 +67,7 @@ export class DraftUploads extends OwedMessages {
     }
     const nextWord = await this.tellOwedWords();
     const leaving = new Set(drafts.removed().map(({ headerMessageId }) => headerMessageId));
-    const owed = drafts.all();
+    const owed = drafts.all().filter(stored => !isOnlyBegun(this.engine, stored));
     this.noteOwed(owed.map(({ draft }) => draft.hMsgId));
     // An upload would only be in the way of a draft that is about to be sent.
     const waiting = owed.filter(

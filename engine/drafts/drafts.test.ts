@@ -65,6 +65,19 @@ it('brings the last words to the server before it ends', async () => {
   expect(await subjectsOnServer()).toEqual(['Lunch']);
 }, 60_000);
 
+it('shows other devices no draft in which nobody has written, and deletes what was left behind of these alone', async () => {
+  const engine = await bed.start();
+  await engine.waitForObject('Folder');
+  for (const [subject, pristine] of Object.entries({ '': true, Lunch: false })) {
+    await engine.perform('SyncbackDraftTask', { draft: clientDraft(annId, { subject, pristine }) });
+  }
+  await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual(['Lunch']);
+  const messageIds = drafts().map(({ id }) => id);
+  expect(messageIds).toHaveLength(2);
+  await engine.perform('DestroyDraftTask', { messageIds, ifOnlyBegun: true });
+  expect(drafts()).toMatchObject([{ subject: 'Lunch' }]);
+});
+
 it('knows a new draft by the name that browsers give it, also before it has come', async () => {
   const engine = await bed.start();
   await engine.waitForObject('Folder');

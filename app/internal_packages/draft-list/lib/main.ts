@@ -1,9 +1,20 @@
-import { Actions, ComponentRegistry, WorkspaceStore } from 'quenby-exports';
+import {
+  Actions,
+  ComponentRegistry,
+  Platform,
+  WorkspaceStore,
+  deleteLeftBehind,
+} from 'quenby-exports';
 import { DraftDeleteButton } from './draft-delete-button';
 import { DraftList } from './draft-list';
 import { DraftListHeaderBar } from './draft-list-header-bar';
 import { DraftListSendStatus } from './draft-list-send-status';
 import { DraftListToolbar } from './draft-list-toolbar';
+
+/** At the start other things are more urgent. */
+const BEFORE_TIDYING_MS = 5000;
+
+let tidying: ReturnType<typeof setTimeout> | undefined;
 
 const components = () => {
   const location = WorkspaceStore.Location.DraftList!;
@@ -24,8 +35,13 @@ export function activate(): void {
     Actions.selectRootSheet(WorkspaceStore.Sheet.Drafts!);
   }
   for (const [component, place] of components()) ComponentRegistry.register(component, place);
+  // What one browser has left behind may be open in another.
+  if (Platform.isBrowser()) return;
+  const tidy = () => deleteLeftBehind().catch(error => AppEnv.reportError(error));
+  tidying = setTimeout(() => void tidy(), BEFORE_TIDYING_MS);
 }
 
 export function deactivate(): void {
+  clearTimeout(tidying);
   for (const [component] of components()) ComponentRegistry.unregister(component);
 }

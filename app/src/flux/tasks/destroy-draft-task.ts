@@ -10,6 +10,8 @@ const attributes = {
   messageIds: Attributes.Collection({ modelKey: 'messageIds' }),
   /** A person deletes them, and may want them back together with their files. */
   keepsFiles: Attributes.Boolean({ modelKey: 'keepsFiles' }),
+  /** Only those in which nobody has written yet, and that no other device can have. */
+  ifOnlyBegun: Attributes.Boolean({ modelKey: 'ifOnlyBegun' }),
   /** What was deleted. Only in a task that is there to be undone: no sync engine needs it. */
   draft: Attributes.Obj<Message | undefined>({ modelKey: 'draft', itemClass: Message }),
 };
