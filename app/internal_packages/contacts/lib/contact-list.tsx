@@ -11,10 +11,11 @@ import { useRef, useState, type DragEvent, type MouseEvent } from 'react';
 import { showContactMenu } from './contact-list-context-menu';
 import { Store } from './contacts-window-store';
 import {
+  fillTemporaryFile,
   importContactsFromPaths,
+  makeTemporaryFile,
   removeTemporaryFile,
   tell,
-  writeTemporaryFile,
 } from './vcf-import-export';
 
 const ROW_HEIGHT = 32;
@@ -97,15 +98,18 @@ const NoContacts = ({ visible }: { readonly visible: boolean }) =>
 
 const nameOfDrag = (contacts: readonly Contact[]) => contacts.map(({ id }) => id).join();
 
-/** Written at the last press, and handed to nobody. */
+/** Made at the last press, and handed to nobody. */
 let unusedFile: Promise<string> | undefined;
 
-/** Most presses are clicks. Only the button that can drag costs the reading of whole contacts. */
+/**
+ * A drag needs its file when it begins, but nobody reads that before the drop. Most presses are clicks, and to
+ * read whole contacts for each, with their photos, would take long where thousands are selected.
+ */
 function prepareDrag({ button }: MouseEvent, contacts: readonly Contact[]): void {
   if (button !== 0 || contacts.length === 0 || Platform.isBrowser()) return;
-  // With the photos of all who are clicked on, they would fill the disk until the program ends.
+  // One for each click would stay until the program ends.
   unusedFile?.then(removeTemporaryFile).catch(console.warn);
-  unusedFile = writeTemporaryFile(contacts);
+  unusedFile = makeTemporaryFile(contacts);
   Platform.prepareFileForDrag(nameOfDrag(contacts), unusedFile);
 }
 
@@ -120,6 +124,7 @@ function dragContacts({ dataTransfer }: DragEvent, contacts: readonly Contact[])
   // Until the drop only the types can be read, and a group has to know whether it may take them.
   dataTransfer.setData(`quenby-accounts=${accountIds.join(',')}`, '1');
   Platform.addFileToDrag(nameOfDrag(contacts), dataTransfer);
+  unusedFile?.then(path => fillTemporaryFile(path, contacts)).catch(console.warn);
   unusedFile = undefined;
 }
 

@@ -187,16 +187,20 @@ function fileNameFor(contacts: readonly Contact[]): string {
   return new File({ filename: `${name}.vcf` }).safeDisplayName();
 }
 
-/** For other programs, which get it with a drag. Resolves with its path. */
-export async function writeTemporaryFile(contacts: readonly Contact[]): Promise<string> {
+/** For other programs, which get it with a drag: still empty. Resolves with its path. */
+export async function makeTemporaryFile(contacts: readonly Contact[]): Promise<string> {
   const { filesBridge } = Platform;
   // The file of the last drag may still be read.
   const folder = `${filesBridge.temporaryFolder()}/contacts-${crypto.randomUUID()}`;
   const path = `${folder}/${fileNameFor(contacts)}`;
-  const whole = await readWholeContacts(contacts);
   await filesBridge.makeFolder(folder);
-  await filesBridge.write(path, contactsToVCFFileContent(whole));
+  await filesBridge.write(path, '');
   return path;
+}
+
+export async function fillTemporaryFile(path: string, contacts: readonly Contact[]): Promise<void> {
+  const whole = await readWholeContacts(contacts);
+  await Platform.filesBridge.write(path, contactsToVCFFileContent(whole));
 }
 
 export async function removeTemporaryFile(path: string): Promise<void> {
