@@ -96,6 +96,16 @@ it('has room for all buttons of a conversation on the narrowest computer', async
   expect(x + width).toBeLessThanOrEqual(1024);
 });
 
+it('keeps mail of the usual width whole between three other columns', async () => {
+  const page = await openAt({ width: 1024, height: 700 });
+  await page.getByRole('button', { name: 'Show Calendar' }).click();
+  const widthOf = async (column: string) => (await page.locator(column).boundingBox())?.width;
+  await expect.poll(() => widthOf('.column-MessageListSidebar')).toBeGreaterThan(150);
+  // In less, it is not drawn smaller any more.
+  expect(await widthOf('.column-MessageList')).toBeGreaterThan(450);
+  await page.getByRole('button', { name: 'Hide Calendar' }).click();
+});
+
 it('leads back from whatever is open as from a page', async () => {
   const page = await openAt(TELEPHONE);
   await row(page, 'Papers').tap();
