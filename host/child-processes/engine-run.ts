@@ -17,6 +17,8 @@ export const NOT_LISTENING = -2;
 const MAX_ERROR_OUTPUT = 100 * 1024;
 /** Time for the last output of a process that has ended but whose output somebody holds open. */
 const OUTPUT_LIMIT_MS = 2000;
+/** An engine that is ending stops listening first, and then says itself how it ends. */
+const ENDING_MS = 1000;
 
 /** An engine that synchronises an account until it is stopped. */
 export class EngineRun extends EventEmitter<EngineRunEvents> {
@@ -35,9 +37,12 @@ export class EngineRun extends EventEmitter<EngineRunEvents> {
       this.errorOutput = (this.errorOutput + text).slice(-MAX_ERROR_OUTPUT);
     });
     engine.stdin!.on('error', error => {
-      if (this.hasEnded) return;
-      engine.kill();
-      this.end({ code: NOT_LISTENING, signal: null, error });
+      const giveUp = () => {
+        if (this.hasEnded || engine.exitCode !== null || engine.signalCode !== null) return;
+        engine.kill();
+        this.end({ code: NOT_LISTENING, signal: null, error });
+      };
+      setTimeout(giveUp, ENDING_MS).unref();
     });
     engine.on('error', error => {
       this.log('Sync worker exited with', error);

@@ -107,6 +107,7 @@ it('hands on whole lines in order, even those split within a character', async (
 it.each([
   // what it writes last, exit code, reported error, further line
   [`print('{"error":"no hunter2"}')`, 1, /^no \*{9}$/, []],
+  [`require('fs').closeSync(0); print('{"error":"no hunter2"}')`, 1, /^no \*{9}$/, []],
   [`print('{"type":"persist"}')`, 0, null, ['{"type":"persist"}']],
   [`print('dbg::hunter2')`, 0, null, []],
   [`print('half a li')`, 3, null, []],
