@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3';
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { readdirSync, readlinkSync } from 'node:fs';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -132,18 +132,21 @@ it('fails only the query that kills its process again and again', async () => {
   let isSettled = false;
   deadly.catch(() => {}).finally(() => (isSettled = true));
   while (!isSettled) {
-    // Busier than any start: it is at the query.
-    for (const pid of readerProcesses()) if (cpuTime(pid) > 0.4) process.kill(pid, 'SIGKILL');
+    for (const pid of readerProcesses()) if (isAtQuery(pid)) process.kill(pid, 'SIGKILL');
     await setTimeout(20);
   }
   await expect(deadly).rejects.toThrow('ended unexpectedly');
   expect(await innocent).toEqual([{ subject: 'Lunch' }]);
 });
 
-/** In seconds. */
-function cpuTime(pid: number): number {
-  const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]!.split(' ');
-  return (Number(fields[11]) + Number(fields[12])) / 100;
+/** A reader opens the database for its first query. */
+function isAtQuery(pid: number): boolean {
+  const files = `/proc/${pid}/fd`;
+  try {
+    return readdirSync(files).some(file => readlinkSync(join(files, file)).endsWith('.db'));
+  } catch {
+    return false; // it has just ended
+  }
 }
 
 it('fails every query when the reader cannot be started', async () => {
