@@ -5,6 +5,7 @@ import { PNG } from 'pngjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startSessionBus, type SessionBus } from '../../testing/session-bus';
 import { startTray } from '../../testing/tray';
+import { SessionBus as BusConnection } from '../session-bus';
 import { DesktopBus } from './desktop-bus';
 import { TrayIcon } from './tray-icon';
 
@@ -45,6 +46,30 @@ it('appears in a tray that comes later, and again in the next one', async () => 
   const next = await startTray(bus.address);
   await vi.waitFor(() => expect(icon.isShown).toBe(true));
   next.stop();
+});
+
+it('is in no tray that has gone while its answer was on the way', async () => {
+  const panel = await BusConnection.connect(bus.address);
+  const watcher = 'org.kde.StatusNotifierWatcher';
+  const gone = vi.fn();
+  panel.serve('/StatusNotifierWatcher', {
+    [watcher]: {
+      properties: () => {
+        setImmediate(() => {
+          panel.close();
+          // Both are there when we look again.
+          Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);
+          gone();
+        });
+        return { IsStatusNotifierHostRegistered: ['b', true] };
+      },
+      methods: { RegisterStatusNotifierItem: { run: () => {} } },
+    },
+  });
+  await panel.takeName(watcher);
+  await vi.waitFor(() => expect(gone).toHaveBeenCalled());
+  await new Promise(resolve => setTimeout(resolve, 100));
+  expect(icon.isShown).toBe(false);
 });
 
 it('shows its picture and answers every question of the panel', async () => {

@@ -12,7 +12,9 @@ const ANSWER_LIMIT_MS = 5000;
 
 /** Our icon in the panel of the desktop. A panel that comes later, or again, gets it too. */
 export class TrayIcon implements HostTrayIcon {
-  isShown = false;
+  /** Whether somebody keeps the list of icons. An answer that they gave before they went counts no more. */
+  private hasKeeper = false;
+  private hasPanel = false;
   private bus: SessionBus | null = null;
   private pictures: readonly TrayPicture[];
   private toolTip: string;
@@ -27,6 +29,10 @@ export class TrayIcon implements HostTrayIcon {
     desktopBus.onConnect(bus => this.settle(bus));
   }
 
+  get isShown(): boolean {
+    return this.hasKeeper && this.hasPanel;
+  }
+
   setImage(path: string): void {
     this.pictures = trayPictures(path);
     this.tell('NewIcon');
@@ -39,30 +45,33 @@ export class TrayIcon implements HostTrayIcon {
 
   private async settle(bus: SessionBus): Promise<void> {
     this.bus = bus;
-    void bus.ended.then(() => (this.isShown = false));
+    void bus.ended.then(() => (this.hasKeeper = false));
     const name = `${ITEM}-${process.pid}-1`;
     bus.serve(ITEM_PATH, this.item());
     bus.serve(MENU_PATH, menuObject(this.options.menu));
     await bus.takeName(name);
 
-    let isKnown = false;
     const register = async () => {
-      isKnown = true;
       await bus.call(watcherCall('RegisterStatusNotifierItem', 's', [name]), ANSWER_LIMIT_MS);
       await this.lookForPanel(bus);
     };
-    const isLost = () => (this.isShown = false);
+    const isLost = () => (this.hasPanel = false);
+    let isTold = false;
     await bus.onOwnerChange(WATCHER, hasOwner => {
+      isTold = true;
+      this.hasKeeper = hasOwner;
+      isLost();
       if (hasOwner) register().catch(isLost);
-      else isLost();
     });
     // Panels come and go while the one who keeps the list of icons stays.
     await bus.onSignal({ interface: WATCHER, path: WATCHER_PATH }, ({ member }) => {
       if (/^StatusNotifierHost/.test(member)) this.lookForPanel(bus).catch(isLost);
     });
     const isThere = await bus.hasOwner(WATCHER, ANSWER_LIMIT_MS);
-    if (!isThere) this.desktopBus.lacks('tray');
-    else if (!isKnown) await register();
+    if (isTold) return; // by something newer than this answer
+    this.hasKeeper = isThere;
+    if (isThere) await register();
+    else this.desktopBus.lacks('tray');
   }
 
   private async lookForPanel(bus: SessionBus): Promise<void> {
@@ -71,7 +80,7 @@ export class TrayIcon implements HostTrayIcon {
       { ...question, interface: 'org.freedesktop.DBus.Properties' },
       ANSWER_LIMIT_MS,
     )) as [[unknown, [boolean]]];
-    this.isShown = isThere;
+    this.hasPanel = isThere;
   }
 
   private item(): BusObject {
