@@ -53,9 +53,10 @@ it('changes language and learns words while the program runs, behind the window'
       patiently,
     )
     .toEqual(['fr']);
-  const words = await inProfile('Custom Dictionary.txt');
-  expect(words).toContain("l'Umbrine\n");
-  expect(words).not.toContain('Kestova');
+  // Written apart from the settings, and by turns.
+  const words = () => inProfile('Custom Dictionary.txt');
+  await expect.poll(words, patiently).toContain("l'Umbrine\n");
+  await expect.poll(words, patiently).not.toContain('Kestova');
   expect(window.window.state.isFocused).toBe(true);
 });
 
