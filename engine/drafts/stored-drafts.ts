@@ -181,6 +181,14 @@ export class StoredDrafts {
     return true;
   }
 
+  /** The server's copies are no longer taken for ours by their headers. */
+  forgetCopies(headerMessageId: string): void {
+    this.state.run(
+      "UPDATE StoredDraft SET copies = '[]' WHERE headerMessageId = ?",
+      headerMessageId,
+    );
+  }
+
   /** The text of that time is on the server, and nothing older. */
   uploaded(headerMessageId: string, savedAt: number, digest: string): void {
     if (this.get(headerMessageId)?.savedAt === savedAt) this.urgent.delete(headerMessageId);

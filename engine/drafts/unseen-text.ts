@@ -10,6 +10,12 @@ import type { MessageJSON } from '../model-json';
 export const UNSEEN = 'unseen';
 
 /**
+ * Stands there alone when no copy is to be taken for one of ours by its headers. Without any digest, all that the server
+ * has under the draft's Message-ID would go when that is sent.
+ */
+export const NONE_OF_OURS = 'none';
+
+/**
  * Digests of the copies on the server in whose place comes what is saved of a draft now. Another computer
  * may have written on, and its text may not have been fetched yet: then this cannot have been made of it.
  */

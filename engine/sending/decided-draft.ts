@@ -47,12 +47,14 @@ export function decidedDraft(
       wasThere: known.length > 0,
     };
   }
-  // Nobody has seen it in the trash and sent it from there.
-  const trash = engine.folders.withRole('trash')?.path;
-  const others = copies.filter(({ path }) => path !== trash);
   const replaced = isReplaced(engine, draft.id) && engine.drafts.lastKnown(draft.id);
   const wasWhole = before.planned !== undefined && !engine.drafts.get(headerMessageId);
-  return { ...before, copies: replaced ? [replaced.copy] : others, wasThere: true, wasWhole };
+  return {
+    ...before,
+    copies: replaced ? [replaced.copy] : copiesToLeave(engine, draft.id),
+    wasThere: true,
+    wasWhole,
+  };
 }
 
 /**
@@ -83,7 +85,8 @@ export function decidedBySchedule(
     return { at, since: Math.min(savedAt, at), copies: [copy], wasThere: noticedAt > at };
   }
   if (!engine.places.digestOf(id)) return undefined;
-  return { at, copies: [], wasThere: true };
+  // The person may have named another folder for drafts, and it lies in the former one.
+  return { at, copies: copiesToLeave(engine, id), wasThere: true };
 }
 
 /** Undefined also while nobody here has noticed that it is gone. */
@@ -102,6 +105,14 @@ function lossOf(engine: Engine, headerMessageId: string): LostDraft | undefined 
 export function isReplaced({ folders, places }: Engine, messageId: string): boolean {
   const known = places.of(messageId);
   return known.length > 0 && known.every(({ folderId }) => folders.get(folderId)?.role === 'all');
+}
+
+/** Nobody has seen it in the trash and sent it from there. */
+function copiesToLeave(engine: Engine, messageId: string): readonly DraftCopy[] {
+  const trash = engine.folders.withRole('trash')?.path;
+  return copiesOf(engine, messageId).filter(
+    copy => copy.path !== trash && !isAmongAll(engine, copy),
+  );
 }
 
 /** There every draft lies as well, and stays when it is deleted: that says nothing of it. */

@@ -10,6 +10,7 @@ import type { Copy } from '../connection/copies';
 import { destroyDraft } from '../drafts/destroy-draft';
 import { draftNamed, idForDraft, showDraft } from '../drafts/draft-row';
 import { keepApart } from '../drafts/late-text';
+import { NONE_OF_OURS } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
 import type { PlannedSending } from '../message';
 import type { MessageJSON, TaskJSON } from '../model-json';
@@ -188,9 +189,14 @@ export function dropDraft(engine: Engine, headerMessageId: string): void {
   void engine.findMoved();
 }
 
-/** As if no server had ever had it: otherwise it would go with the copy that is gone, and never leave. */
+/**
+ * As if no server had ever had it: otherwise it would go with the copy that is gone, and never leave. What another
+ * device has put there under its Message-ID stays, also with the same date.
+ */
 export function keepAsNew(engine: Engine, draft: Outgoing['draft']): void {
-  const stored = { id: idForDraft(engine, draft.hMsgId), draft, savedAt: Date.now(), copies: [] };
+  const id = idForDraft(engine, draft.hMsgId);
+  const stored = { id, draft, savedAt: Date.now(), copies: [NONE_OF_OURS] };
+  engine.drafts.forgetCopies(draft.hMsgId);
   engine.drafts.save(stored);
   engine.drafts.forgetLost(draft.hMsgId);
   engine.store.change('now', change => {

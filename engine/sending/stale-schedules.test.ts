@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
 import type { TestEngine } from '../../testing/engine';
@@ -12,13 +13,19 @@ const LATER = 4e9;
 
 type Draft = Record<string, unknown>;
 
-/** Saves the draft anew as telephones do. Nobody here has heard of it yet. */
-const rewriteOnTelephone = (messageId: string) =>
+/**
+ * Saves the draft anew as telephones do. Nobody here has heard of it yet. Without a Message-ID the text alone changes: some
+ * keep all headers.
+ */
+const rewriteOnTelephone = (messageId?: string) =>
   bed.otherProgram(async telephone => {
     await telephone.mailboxOpen('Drafts');
     const former = (await telephone.search({ all: true }, { uid: true })) || [];
+    const [{ source }] = await telephone.fetchAll('*', { source: true });
     const headers = [`Message-ID: <${messageId}>`, 'From: ann@example.org', 'To: ben@example.org'];
-    const corrected = letter('Lunch', { headers, text: 'At one?' });
+    const corrected = messageId
+      ? letter('Lunch', { headers, text: 'At one?' })
+      : `${source}`.replaceAll('Shall we meet?', 'At one?');
     await telephone.append('Drafts', corrected, ['\\Draft']);
     await telephone.messageDelete(former, { uid: true });
   });
@@ -48,6 +55,7 @@ const moments = () =>
 it.each([
   ['under another Message-ID', () => 'telephone@example.org', false],
   ['under the same one', ({ hMsgId }: Draft) => String(hMsgId), false],
+  ['with the same headers', () => undefined, false],
   ['before somebody has written on here', () => 'telephone@example.org', true],
 ])(
   'schedules no former words of a draft that a telephone has just saved anew %s',
@@ -93,11 +101,27 @@ it('keeps what was written on here while the server was asked', async () => {
   expect(row).toMatchObject({ snippet: 'Shall we meet? Bring the plans.' });
 }, 100_000);
 
+it('goes on with a schedule after the person has named another folder for drafts', async () => {
+  const { engine, draft } = await openDraft();
+  await engine.perform('SyncbackCategoryTask', { path: 'Written' });
+  await engine.perform('ChangeRoleMappingTask', { path: 'Written', role: 'drafts' });
+  await sendLater(engine, draft, 1);
+  await expect.poll(() => bed.onServer('Written'), SOON).toHaveLength(1);
+  const row = bed.stored<MessageJSON>('Message').find(({ hMsgId }) => hMsgId === draft['hMsgId']);
+  expect(row).toMatchObject({ metadata: [{ value: { expiration: LATER } }] });
+}, 100_000);
+
 it('sends no former words by hand of a draft that a telephone has just saved under its Message-ID', async () => {
   const { engine, draft } = await openDraft();
   await rewriteOnTelephone(String(draft['hMsgId']));
   const send = async () => (await engine.perform('SendDraftTask', { draft })).error?.debuginfo;
   expect([await send(), bed.server.received]).toEqual([GONE, []]);
+  // Both show by now.
+  engine.send({ type: 'wake-workers' });
+  await expect.poll(() => bed.stored('Message'), SOON).toHaveLength(2);
   expect([await send(), bed.server.received.length]).toEqual([undefined, 1]);
-  await expect.poll(() => bed.onServer('Drafts'), SOON).toHaveLength(1);
+  await expect.poll(() => bed.onServer('Sent'), SOON).toHaveLength(1);
+  // The server lets go of the draft as soon.
+  await pause(3000);
+  expect(await bed.onServer('Drafts')).toHaveLength(1);
 }, 60_000);
