@@ -38,6 +38,7 @@ import { ComposerHeader } from './composer-header';
 import type { DraftProps, ForcedWarnings, Session } from './draft-props';
 import { attachmentPathIn, filesIn, holdsFiles, pathOf } from './dropped-files';
 import { Fields } from './fields';
+import { goOnInItsPlace } from './go-on-in-its-place';
 import { leadKeysIntoText } from './lead-keys-into-text';
 import { QuotedTextControl } from './quoted-text-control';
 import type { SendActionButton } from './send-action-button';
@@ -132,6 +133,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     this.props.session.focusText = undefined;
     // An address that is being typed would go with its field.
     void this.header.current?.finishRecipients();
+    const hasKeyboard = this.region.current!.contains(document.activeElement);
+    if (hasKeyboard && this.props.mode === 'inline') goOnInItsPlace(this.props);
     this.stopListening?.();
     this.stopFollowing?.();
     this.stopLeadingKeys?.();
