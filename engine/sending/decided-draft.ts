@@ -82,7 +82,9 @@ export function decidedBySchedule(
   const lost = lossOf(engine, hMsgId);
   if (lost) {
     const { copy, savedAt, noticedAt = 0 } = lost;
-    return { at, since: Math.min(savedAt, at), copies: [copy], wasThere: noticedAt > at };
+    // The moment was set at some time within that second, and nothing comes here from it sooner than one later.
+    const wasThere = noticedAt >= at + 1000;
+    return { at, since: Math.min(savedAt, at), copies: [copy], wasThere };
   }
   if (!engine.places.digestOf(id)) return undefined;
   // The person may have named another folder for drafts, and it lies in the former one.
