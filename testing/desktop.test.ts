@@ -17,8 +17,9 @@ const patiently = { timeout: 20_000 };
 
 /** Somebody who sends a message and closes the window at once. */
 const GOODBYE = `
-const { Actions, Contact, DraftFactory, DraftStore } = require('quenby-exports');
+const { Actions, Contact, DraftFactory, DraftStore, FolderSyncProgressStore } = require('quenby-exports');
 exports.activate = () => {
+  window.untilMailIsRead = () => FolderSyncProgressStore.whenSyncComplete();
   window.sayGoodbye = async () => {
     const to = [new Contact({ email: 'ben@example.org' })];
     const draft = await DraftFactory.createDraft({ subject: 'Goodbye', to });
@@ -60,7 +61,9 @@ beforeAll(async () => {
   const isReady = () => AppEnv.packages.isPackageActive('unread-notifications');
   await vi.waitUntil(() => page.evaluate(isReady), patiently);
   // Mail that the sync engine finds at its first look into the folder is no news.
-  await new Promise(resolve => setTimeout(resolve, 5000));
+  await page.evaluate(() => (window as any).untilMailIsRead());
+  // Nor is what was sent before the notifications were there, and mail names no more than the second.
+  await new Promise(resolve => setTimeout(resolve, 1000));
 });
 afterAll(async () => {
   notifications?.stop();
