@@ -123,6 +123,18 @@ it('asks for no other password while the mail server is away', async () => {
   await bed.mail.changePassword('ann@example.org', 'ann-secret');
   expect(isRefusedBehindService(await connect(password).catch(error => error))).toBe(true);
   restUntil(0);
+  // Nor for one computer after the other while it does not answer.
+  const { network } = bed.mail.imap;
+  let tries = 0;
+  network.latency = 2000;
+  network.beforeCommand = text => {
+    if (!text.includes('LOGIN {')) return;
+    tries++;
+    network.cut();
+  };
+  await Promise.allSettled(Array.from({ length: 3 }, () => connect(password)));
+  expect(tries).toBe(1);
+  Object.assign(network, { latency: 0, beforeCommand: undefined });
   expect((await connect(password)).usable).toBe(true);
   expect(rests.all()).toContain(null);
   database.close();

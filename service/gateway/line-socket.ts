@@ -108,6 +108,8 @@ export class LineSocket {
 
   /** Passes everything on from now on, in both directions, until one side ends. */
   join(other: LineSocket): void {
+    // Nobody would end the other side any more. They may have left while that was asked for long.
+    if (this.socket.destroyed) return other.destroy();
     for (const [from, to] of [
       [this, other],
       [other, this],
@@ -121,7 +123,8 @@ export class LineSocket {
   }
 
   onClose(act: () => void): void {
-    this.socket.on('close', act);
+    if (this.socket.destroyed) act();
+    else this.socket.on('close', act);
   }
 
   end(text = ''): void {

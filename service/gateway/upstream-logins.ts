@@ -20,13 +20,13 @@ export class LeftAlone extends BrokenTalk {
 export class UpstreamLogins {
   /** By mailbox and the time of its password, for those refused once: a server may only have a bad moment. */
   private readonly judges = new Map<string, LoginJudge>();
-  /** By mailbox: a refused password is tried again for all who wait for that. */
+  /** By mailbox: a refused password is tried again for all who wait for that, also when nobody answers. */
   private readonly trials = new Map<string, Promise<unknown>>();
 
   constructor(private readonly service: Service) {}
 
   async imap(mailboxId: string): ReturnType<typeof openImap> {
-    while (this.trials.has(mailboxId)) await this.trials.get(mailboxId)!.catch(() => undefined);
+    while (this.trials.has(mailboxId)) await this.trials.get(mailboxId);
     const mailbox = this.service.mailboxes.get(mailboxId)!;
     if (this.isLeftAlone(mailbox)) throw new LeftAlone();
     if (!this.isInDoubt(mailbox)) return this.signIn(mailbox);
