@@ -14,7 +14,11 @@ function readBack(content: Buffer): Record<string, string> {
   const path = join(folder, 'Quenby.lnk');
   writeFileSync(path, content);
   const env = { ...process.env, LC_ALL: 'C.UTF-8' };
-  const lines = execFileSync('lnkinfo', [path], { encoding: 'utf8', env }).split('\n');
+  const lines = execFileSync('lnkinfo', [path], { encoding: 'utf8', env })
+    // Newer ones double the backslashes, and give this member a paragraph of its own.
+    .replaceAll('\\\\', '\\')
+    .replace(/\((Environment variables location)\)\s*String/, '\n$1')
+    .split('\n');
   return Object.fromEntries(lines.map(line => line.trim().split(/\s*: /)).filter(row => row[1]));
 }
 
