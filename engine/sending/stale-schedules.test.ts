@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
-import type { MessageJSON } from '../model-json';
+import type { FolderJSON, MessageJSON } from '../model-json';
 
 const bed = new EngineBed();
 const SOON = { timeout: 40_000, interval: 300 };
@@ -36,6 +36,9 @@ async function openDraft(): Promise<{ engine: TestEngine; draft: Draft }> {
   const draft = clientDraft('annexampleorg');
   await engine.perform('SyncbackDraftTask', { draft });
   await expect.poll(() => bed.onServer('Drafts'), SOON).toHaveLength(1);
+  // Else the first look at this folder could find what the telephone is going to write.
+  const isRead = () => bed.stored<FolderJSON>('Folder').every(item => !item.localStatus.busy);
+  await expect.poll(isRead, SOON).toBe(true);
   return { engine, draft };
 }
 
