@@ -159,6 +159,8 @@ it('deletes one date of a series, and a whole event', async () => {
 });
 
 it('makes an event from a phrase, and finds it again', async () => {
+  // Events go to a calendar that is shown.
+  await page.getByRole('checkbox', { name: 'Invited' }).click();
   await page.getByTitle('Create new event').hover();
   // Nobody waits for the field: the first letters count too.
   void page.mouse.down();
