@@ -203,8 +203,9 @@ it.each([
   ['ann-all ann-inbox', 'drafts ann', 'ann-inbox'],
 ])('what lies in %s, and is opened while %s is in view, stands in %s', (places, inView, list) => {
   Actions.focusMailboxPerspective(perspective(inView));
-  Actions.ensureThreadIsListed(thread('t', places));
-  const shown = hub().FocusedPerspectiveStore.current().categories();
+  const { FocusedPerspectiveStore } = hub();
+  FocusedPerspectiveStore.listThread(thread('t', places));
+  const shown = FocusedPerspectiveStore.current().categories();
   expect(shown.map(({ id }) => id).join(' ')).toBe(list);
 });
 

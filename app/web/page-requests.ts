@@ -39,7 +39,7 @@ async function openThread(threadId: string): Promise<void> {
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const thread = await DatabaseStore.find<Thread>(Thread, threadId);
     if (thread) {
-      Actions.ensureThreadIsListed(thread);
+      Actions.ensureCategoryIsFocused('inbox', thread.accountId);
       Actions.setFocus({ collection: 'thread', item: thread });
       return;
     }

@@ -94,8 +94,6 @@ const windowActions = ofScope('window', {
       [accountsOrIds: readonly (Account | string)[], options?: { sidebarAccountIds?: string[] }]
     >(),
   ensureCategoryIsFocused: action<[role: string, accountIds: string | readonly string[]]>(),
-  /** The conversation is about to be opened from elsewhere, and is to stand in the list behind it. */
-  ensureThreadIsListed: action<[thread: Thread]>(),
 
   toggleMessageIdExpanded: action<[messageId: string]>(),
   toggleHiddenMessages: action(),

@@ -33,7 +33,7 @@ vi.mock('quenby-exports', async () => {
       sendQuickReply: noted('reply'),
       queueTasks: noted('tasks'),
       popToRootSheet: noted('root'),
-      ensureThreadIsListed: noted('list'),
+      ensureCategoryIsFocused: noted('folder'),
       setFocus: noted('focus'),
     },
     DatabaseStore: {
@@ -228,7 +228,7 @@ it.each<[Partial<NotificationActivation>, (thread: Thread) => unknown[][]]>([
     item => [
       ['window'],
       ['root', undefined],
-      ['list', item],
+      ['folder', 'inbox'],
       ['focus', { collection: 'thread', item }],
     ],
   ],

@@ -53,6 +53,6 @@ function openThread(thread: Thread | undefined): void {
   }
   // Preferences may lie over the list.
   Actions.popToRootSheet();
-  Actions.ensureThreadIsListed(thread);
+  Actions.ensureCategoryIsFocused('inbox', thread.accountId);
   Actions.setFocus({ collection: 'thread', item: thread });
 }

@@ -3,6 +3,7 @@ import { MailboxPerspective, type PerspectiveJSON } from '../../mailbox-perspect
 import { Actions } from '../actions';
 import type { Account } from '../models/account';
 import type { Category } from '../models/category';
+import type { Thread } from '../models/thread';
 import { isEqual } from '../models/utils/equality';
 import { AccountStore } from './account-store';
 import { CategoryStore } from './category-store';
@@ -51,10 +52,6 @@ class FocusedPerspectiveStoreClass extends QuenbyStore<[PerspectiveChange]> {
     this.listenTo(Actions.ensureCategoryIsFocused, (role, accountIds = []) =>
       this.focusWithItsAccounts(MailboxPerspective.forStandardCategories(accountIds, role)),
     );
-    this.listenTo(Actions.ensureThreadIsListed, thread => {
-      const isListed = this.focused.hasThread(thread);
-      this.focusWithItsAccounts(isListed ? this.focused : MailboxPerspective.forThread(thread));
-    });
     for (const setting of [UNIFIED_INBOX, UNIFIED_ACCOUNTS]) {
       AppEnv.config.onDidChange(setting, () => {
         const accountIds = this.defaultAccountIds();
@@ -91,6 +88,12 @@ class FocusedPerspectiveStoreClass extends QuenbyStore<[PerspectiveChange]> {
     } catch {
       return all;
     }
+  }
+
+  /** For a conversation that is about to be opened from elsewhere: it is to stand in the list behind it. */
+  listThread(thread: Thread): void {
+    const isListed = this.focused.hasThread(thread);
+    this.focusWithItsAccounts(isListed ? this.focused : MailboxPerspective.forThread(thread));
   }
 
   private defaultAccountIds(): string[] {

@@ -382,7 +382,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     // Searches, stars and reminders are not asked: it may have been popped out there, where the person goes on.
     const mayBeListed =
       list.categories().length === 0 && list.sheet() === WorkspaceStore.Sheet.Threads;
-    if (!mayBeListed) Actions.ensureThreadIsListed(thread);
+    if (!mayBeListed) FocusedPerspectiveStore.listThread(thread);
     Actions.setFocus({ collection: 'thread', item: thread });
     AppEnv.focus();
   }
