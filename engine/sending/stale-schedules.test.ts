@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
-import type { FolderJSON, MessageJSON } from '../model-json';
+import type { MessageJSON } from '../model-json';
 
 const bed = new EngineBed();
 const SOON = { timeout: 40_000, interval: 300 };
@@ -36,9 +36,6 @@ async function openDraft(): Promise<{ engine: TestEngine; draft: Draft }> {
   const draft = clientDraft('annexampleorg');
   await engine.perform('SyncbackDraftTask', { draft });
   await expect.poll(() => bed.onServer('Drafts'), SOON).toHaveLength(1);
-  // Else the first look at this folder could find what the telephone is going to write.
-  const isRead = () => bed.stored<FolderJSON>('Folder').every(item => !item.localStatus.busy);
-  await expect.poll(isRead, SOON).toBe(true);
   return { engine, draft };
 }
 
@@ -116,6 +113,10 @@ it('goes on with a schedule after the person has named another folder for drafts
 
 it('sends no former words by hand of a draft that a telephone has just saved under its Message-ID', async () => {
   const { engine, draft } = await openDraft();
+  // Only then does the engine leave the folders alone for long enough: it looks at them once more after a few seconds.
+  let heardAt = performance.now();
+  bed.server.imap.network.beforeCommand = () => void (heardAt = performance.now());
+  await expect.poll(() => performance.now() - heardAt, SOON).toBeGreaterThan(4000);
   await rewriteOnTelephone(String(draft['hMsgId']));
   const send = async () => (await engine.perform('SendDraftTask', { draft })).error?.debuginfo;
   expect([await send(), bed.server.received]).toEqual([GONE, []]);
