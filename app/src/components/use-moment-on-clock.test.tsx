@@ -23,8 +23,9 @@ it('keeps to the same day when the computer has come to another zone', () => {
     return `${day.format(moment)}, ${zone}`;
   };
   const { container } = render(<Day />);
-  expect(container.textContent).toBe('Monday 12 AM, Europe/Berlin');
+  // Newer versions of Node.js write a comma behind the day.
+  expect(container.textContent).toMatch(/^Monday,? 12 AM, Europe\/Berlin$/);
   vi.stubEnv('TZ', 'America/New_York');
   act(() => void vi.advanceTimersByTime(60_000));
-  expect(container.textContent).toBe('Monday 12 AM, America/New_York');
+  expect(container.textContent).toMatch(/^Monday,? 12 AM, America\/New_York$/);
 });
