@@ -82,7 +82,9 @@ it('leaves a server alone that has refused the password, and comes back later by
   const { network } = bed.mail.imap;
   let logins = 0;
   network.beforeCommand = text => {
-    if (/ (LOGIN|AUTHENTICATE) /i.test(text)) logins++;
+    // The service looks after Ben's mailbox at the same time.
+    const credentials = Buffer.from(text.trim().split(' ').at(-1)!, 'base64');
+    if (credentials.includes('ann@example.org')) logins++;
   };
   const latest = async () => {
     const reader = await bed.stream(bed.ann);
