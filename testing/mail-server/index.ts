@@ -111,6 +111,7 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
   const smtp = new SmtpService(host, {
     certificate,
     key,
+    line: network,
     accepts: (name, password) => passwordOf(name) === password,
     deliver(mail) {
       if (options.sentCopiesIn && mail.user)
@@ -182,9 +183,11 @@ async function startGmail(options: MailServerOptions, settings: GmailOptions): P
     accounts.find(({ email }) => email.toLowerCase() === address.toLowerCase());
   const accepts = (user: string, password: string | null) => accountOf(user)?.password === password;
   const gmail = new Gmail(settings, accepts);
+  const network = new Network();
   const smtp = new SmtpService(host, {
     certificate,
     key,
+    line: network,
     accepts,
     deliver({ user, to, message }) {
       if (user) gmail.keepSent(user, message);
@@ -193,7 +196,6 @@ async function startGmail(options: MailServerOptions, settings: GmailOptions): P
       }
     },
   });
-  const network = new Network();
   await Promise.all([gmail.start(host), smtp.start(options.smtp ?? {})]);
   const imap = await network.lead(() => ({ host, port: gmail.port }), { host });
   const isMissing = () => {

@@ -172,6 +172,21 @@ describe('SMTP', () => {
     expect(server.received).toMatchObject([{ to: ['Ben@example.org'] }]);
   });
 
+  it('shares a narrow line with the mail that comes in', async () => {
+    await start();
+    const text = 'x'.repeat(50_000);
+    const client = await logIn();
+    server.imap.network.up.bytesPerSecond = 200_000;
+    server.imap.network.down.bytesPerSecond = 100_000;
+    const begin = performance.now();
+    await Promise.all([client.append('Drafts', text), transport().sendMail({ ...mail, text })]);
+    expect(performance.now() - begin).toBeGreaterThan(480);
+    await client.mailboxOpen('Drafts');
+    const beforeFetch = performance.now();
+    await client.fetchOne('1', { source: true });
+    expect(performance.now() - beforeFetch).toBeGreaterThan(480);
+  });
+
   it('can lose the connection between delivery and answer', async () => {
     await start();
     server.smtp.beforeAnswer = () => server.smtp.network.cut();

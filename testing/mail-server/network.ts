@@ -1,16 +1,40 @@
 import { createServer, connect, type AddressInfo, type Server, type Socket } from 'node:net';
 import { PassThrough, Transform, type Duplex, type TransformCallback } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
 
 export interface Rewriting {
   readonly commands?: Duplex;
   readonly answers?: Duplex;
 }
 
+/** So much goes at once before the other connections have their turn, in milliseconds. */
+const LONGEST_TURN = 20;
+
+/** One direction of somebody's line to the internet, which all their connections share. */
+export class Lane {
+  /** May change at any moment. */
+  bytesPerSecond = Infinity;
+  private freeAt = 0;
+
+  get bytesPerTurn(): number {
+    return Math.max(1, Math.floor((this.bytesPerSecond * LONGEST_TURN) / 1000));
+  }
+
+  /** Resolves once they have gone through. */
+  async carry(bytes: number): Promise<void> {
+    const duration = (bytes / this.bytesPerSecond) * 1000;
+    this.freeAt = Math.max(this.freeAt, performance.now()) + duration;
+    await pause(this.freeAt - performance.now());
+  }
+}
+
 /**
  * The way to one server port: everything a client sends passes here, so that a test can make the
- * way long, cut it, or let it die without a word.
+ * way long or narrow, cut it, or let it die without a word.
  */
 export class Network {
+  readonly up: Lane;
+  readonly down: Lane;
   /** Time added to each round trip, in milliseconds. May change at any moment. */
   latency = 0;
   /** While true, new connections are closed at once. */
@@ -24,6 +48,12 @@ export class Network {
 
   private readonly open = new Set<Connection>();
   private bytesLeft = Infinity;
+
+  /** @param line the network whose line to the internet this one shares */
+  constructor(line?: Network) {
+    this.up = line?.up ?? new Lane();
+    this.down = line?.down ?? new Lane();
+  }
 
   get openConnections(): number {
     return this.open.size;
@@ -91,6 +121,7 @@ export class Network {
 
 class Connection {
   silent = false;
+  private readonly lines: readonly Line[];
 
   constructor(
     network: Network,
@@ -112,14 +143,15 @@ class Connection {
       network.beforeCommand?.(chunk.toString('latin1'));
       return !this.silent && !client.destroyed;
     };
-    client.pipe(new Line(network, isHeard)).pipe(commands).pipe(server);
-    const back = new Line(network, chunk => !this.silent && mayPass(chunk));
+    const there = new Line(network, network.up, isHeard);
+    const back = new Line(network, network.down, chunk => !this.silent && mayPass(chunk));
+    this.lines = [there, back];
+    client.pipe(there).pipe(commands).pipe(server);
     server.pipe(answers).pipe(back).pipe(client);
   }
 
   cut(): void {
-    this.client.destroy();
-    this.server.destroy();
+    for (const stream of [this.client, this.server, ...this.lines]) stream.destroy();
   }
 
   whenClosed(listener: () => void): void {
@@ -140,12 +172,30 @@ class Line extends Transform {
 
   constructor(
     private readonly network: Network,
+    private readonly lane: Lane,
     private readonly passes: (chunk: Buffer) => boolean,
   ) {
     super();
   }
 
   override _transform(chunk: Buffer, _encoding: BufferEncoding, done: TransformCallback): void {
+    if (this.lane.bytesPerSecond === Infinity) this.send(chunk, done);
+    else void this.squeeze(chunk, done);
+  }
+
+  /** A little at a time, so that all connections of the line get their share. */
+  private async squeeze(chunk: Buffer, done: () => void): Promise<void> {
+    let rest = chunk;
+    while (rest.length > 0 && !this.destroyed) {
+      const turn = rest.subarray(0, this.lane.bytesPerTurn);
+      rest = rest.subarray(turn.length);
+      await this.lane.carry(turn.length);
+      await new Promise<void>(resolve => this.send(turn, resolve));
+    }
+    done();
+  }
+
+  private send(chunk: Buffer, done: () => void): void {
     const now = performance.now();
     // Never before what was sent earlier, also when the latency has just been lowered.
     this.lastArrival = Math.max(this.lastArrival, now + this.network.latency / 2);

@@ -35,6 +35,8 @@ export interface SmtpOptions extends Omit<SMTPServerOptions, 'secure'> {
 interface Surroundings {
   readonly certificate: string;
   readonly key: string;
+  /** Incoming mail shares its line with what is sent. */
+  readonly line: Network;
   accepts(user: string, password: string | null): boolean;
   deliver(mail: ReceivedMail): void;
 }
@@ -47,7 +49,7 @@ export class SmtpService {
   tlsPort = 0;
   /** Where the IMAP server forwards mail to, without a login. */
   forwardAddress = '';
-  readonly network = new Network();
+  readonly network: Network;
   readonly received: ReceivedMail[] = [];
   /**
    * Called when a message has been delivered but its sender does not know yet: the place to cut the
@@ -61,7 +63,9 @@ export class SmtpService {
   constructor(
     readonly host: string,
     private readonly around: Surroundings,
-  ) {}
+  ) {
+    this.network = new Network(around.line);
+  }
 
   async start({ tls = true, ...options }: SmtpOptions): Promise<void> {
     this.port = await this.open({ ...options, ...(tls ? {} : { disabledCommands: ['STARTTLS'] }) });

@@ -7,15 +7,23 @@ export interface TrialMail {
   readonly messages: number;
   /** Both accounts are at Gmail. */
   readonly isGmail?: boolean;
+  /** Of the line to the mail server, in each direction. Otherwise as fast as the machine. */
+  readonly megabits?: number;
 }
 
 /** A private mail server with the mail of both accounts. */
-export async function startTrialMail({ messages, isGmail }: TrialMail): Promise<MailServer> {
+export async function startTrialMail({
+  messages,
+  isGmail,
+  megabits = Infinity,
+}: TrialMail): Promise<MailServer> {
   const server = await startMailServer({ accounts: trialAccounts, ...(isGmail && { gmail: {} }) });
   for (const [seed, { email, life }] of trialAccounts.entries()) {
     const mail = { email, life, messages: seed === 0 ? messages : 400, seed };
     if (server.gmail) fillGmail(server.gmail.mailbox(email), mail);
     else fillMailbox(server.mailbox(email), mail);
   }
+  const { up, down } = server.imap.network;
+  up.bytesPerSecond = down.bytesPerSecond = (megabits * 1_000_000) / 8;
   return server;
 }
