@@ -6,18 +6,34 @@ import { isAbsolute, join } from 'node:path';
 import { installedChromium } from '../host/installed-chromium.mjs';
 import { dist } from './project.mjs';
 
+const NAME = 'quenby.desktop';
+
 /** Without it the desktop would say that links are ours, and open another program. */
 export async function installDesktopEntry() {
-  const { XDG_DATA_HOME = '' } = process.env;
-  const data = isAbsolute(XDG_DATA_HOME) ? XDG_DATA_HOME : join(homedir(), '.local', 'share');
-  const folder = join(data, 'applications');
-  const path = join(folder, 'quenby.desktop');
+  const { XDG_DATA_HOME, XDG_CONFIG_HOME } = process.env;
   const entry = desktopEntry();
-  if ((await readFile(path, 'utf8').catch(() => '')) === entry) return;
-  await mkdir(folder, { recursive: true });
-  await writeFile(path, entry);
-  // Some desktops look for programs in an index only. Without this tool there is none.
-  spawnSync('update-desktop-database', [folder], { stdio: 'ignore' });
+  const folder = join(ownFolder(XDG_DATA_HOME, '.local/share'), 'applications');
+  const path = join(folder, NAME);
+  if ((await readFile(path, 'utf8').catch(() => '')) !== entry) {
+    await mkdir(folder, { recursive: true });
+    await writeFile(path, entry);
+    // Some desktops look for programs in an index only. Without this tool there is none.
+    spawnSync('update-desktop-database', [folder], { stdio: 'ignore' });
+  }
+  await renewLoginEntry(join(ownFolder(XDG_CONFIG_HOME, '.config'), 'autostart', NAME), entry);
+}
+
+const ownFolder = (named = '', usual) => (isAbsolute(named) ? named : join(homedir(), usual));
+
+/**
+ * The copy that starts the program at login names the Node of its day, which may be gone. Its other lines stay:
+ * desktops note there that it is switched off.
+ */
+async function renewLoginEntry(path, menuEntry) {
+  const entry = await readFile(path, 'utf8').catch(() => '');
+  const [command] = /^Exec=.*/m.exec(menuEntry);
+  const renewed = entry.replace(/^Exec=.*/m, () => command.replace(/%U$/, '--background %U'));
+  if (renewed !== entry) await writeFile(path, renewed);
 }
 
 function desktopEntry() {

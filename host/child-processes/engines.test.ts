@@ -1,4 +1,4 @@
-import { access, chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { access, chmod, copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -74,6 +74,14 @@ it('starts the engine with its mode, folders and secrets where only it sees them
     options.identityServer,
     [options.account, null, { type: 'wake-workers' }],
   ]);
+});
+
+it('runs the engine in its own Node, whatever the PATH of a desktop knows', async () => {
+  await copyFile('engine/drovan', join(folder, 'drovan'));
+  await mkdir(join(folder, 'engine'));
+  await writeFile(join(folder, 'engine', 'main.js'), 'console.log(process.execPath)');
+  vi.stubEnv('PATH', folder);
+  expect((await runToEnd()).lines).toEqual([process.execPath]);
 });
 
 it('lets Xcode attach to the process', async () => {

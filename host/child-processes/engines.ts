@@ -100,6 +100,7 @@ export class Engines implements HostEngines {
         detached: true,
         env: {
           ...environment,
+          QUENBY_NODE: process.execPath,
           CONFIG_DIR_PATH: configDirPath,
           IDENTITY_SERVER: options.identityServer,
         },

@@ -39,7 +39,7 @@ export class EngineProcess {
       detached: true,
       // Nothing else that this process knows is any of its business.
       env: {
-        PATH: process.env['PATH'],
+        QUENBY_NODE: process.execPath,
         CONFIG_DIR_PATH: configDir,
         // Where a firm has certificates of its own, both have to trust the same mail servers.
         NODE_EXTRA_CA_CERTS: process.env['NODE_EXTRA_CA_CERTS'],

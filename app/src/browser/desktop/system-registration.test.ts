@@ -88,16 +88,30 @@ it.each([
   expect([launchAtLogin.isOn(), existsSync(loginEntry())]).toEqual([false, false]);
 });
 
-it('is made known to the desktop by the command that starts it', () => {
+/** As the command that starts the program does it each time. */
+function makeKnown(env: NodeJS.ProcessEnv = {}) {
   const script = `await (await import('./scripts/desktop-entry.mjs')).installDesktopEntry()`;
+  const options = { env: { ...process.env, ...env } };
+  execFileSync(process.execPath, ['--input-type=module', '-e', script], options);
+}
+
+it('starts at login with the Node of today, as far as it does at all', async () => {
+  makeKnown();
+  expect(existsSync(loginEntry())).toBe(false);
+  const { launchAtLogin } = await import('./launch-at-login');
+  launchAtLogin.turnOn();
+  const entry = readFileSync(loginEntry(), 'utf8');
+  const former = entry.replace(process.execPath, '/home/ann/.nvm/v18/bin/node');
+  expect(former).not.toBe(entry);
+  writeFileSync(loginEntry(), `${former}Hidden=true\n`);
+  makeKnown();
+  expect(readFileSync(loginEntry(), 'utf8')).toBe(`${entry}Hidden=true\n`);
+});
+
+it('is made known to the desktop by the command that starts it', () => {
   const browser = join(folder, 'own browser');
   writeFileSync(browser, '', { mode: 0o755 });
-  const env = {
-    ...process.env,
-    QUENBY_DIST: join(folder, '50% "off" $1'),
-    QUENBY_CHROMIUM: browser,
-  };
-  execFileSync(process.execPath, ['--input-type=module', '-e', script], { env });
+  makeKnown({ QUENBY_DIST: join(folder, '50% "off" $1'), QUENBY_CHROMIUM: browser });
   const entry = readFileSync(launcher(), 'utf8');
   expect(entry).toContain(String.raw`50%% \\"off\\" \\$1/main.cjs" %U`);
   expect(entry).toContain(`Exec="env" "QUENBY_CHROMIUM=${browser}" "/`);
