@@ -16,6 +16,9 @@ const OWN_PATHS = /^\/(v1|api|mail|metadata|deltas|oauth|portal|o|link)(\/|$)/;
 /** What sent mail leads to. It has another name, which pages with blocked pictures do not trust. */
 const MARKS = /^\/(o|link)\//;
 
+/** A large attachment takes minutes over a slow line. Not for ever: strangers could keep connections open. */
+const LONGEST_REQUEST = 3_600_000;
+
 /** Answers everything that reaches the service by HTTP. */
 export class ServiceServer {
   private readonly servers = [this.createServer()];
@@ -47,8 +50,12 @@ export class ServiceServer {
   }
 
   private createServer(): Server {
-    // Longer than clients keep a connection that rests: they would send into one that is closing.
-    return createServer({ keepAliveTimeout: 75_000 }, (request, response) => {
+    const times = {
+      requestTimeout: LONGEST_REQUEST,
+      // Longer than clients keep a connection that rests: they would send into one that is closing.
+      keepAliveTimeout: 75_000,
+    };
+    return createServer(times, (request, response) => {
       void inLanguageOf(request, () => this.answer(request, response));
     });
   }

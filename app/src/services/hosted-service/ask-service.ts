@@ -27,9 +27,12 @@ export function tellService(
   return fetchFromAnywhere(`${rootURLForServer('identity')}${path}`, { ...options, headers });
 }
 
-/** A service in trouble recovers, and whoever signs in again goes on where they were. */
+/**
+ * A service in trouble recovers, and whoever signs in again goes on where they were. What came too slowly (408), or
+ * with too much else (429), may come through next time.
+ */
 export function isRefusedForGood(status: number): boolean {
-  return status >= 400 && status < 500 && status !== 401;
+  return status >= 400 && status < 500 && ![401, 408, 429].includes(status);
 }
 
 /** The address of something that belongs to one mailbox. */

@@ -80,8 +80,8 @@ async function post(accountId: string, body: string, keepalive: boolean) {
     const { ok, status } = answer;
     if (ok) return null;
     const message = `task POST: HTTP ${status}`;
-    const error = isRefusedForGood(status) ? new TaskRefused(message) : new Error(message);
-    return { error, isPassing: status >= 500 };
+    if (isRefusedForGood(status)) return { error: new TaskRefused(message), isPassing: false };
+    return { error: new Error(message), isPassing: status !== 401 };
   } catch (error) {
     return { error, isPassing: true };
   }

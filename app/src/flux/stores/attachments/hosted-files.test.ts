@@ -80,8 +80,10 @@ it('hands the files of drafts to the hosted service, or keeps them until it is t
   expect(hosted.hostedFiles.placeOf(waiting)).toMatch(/^blob:/);
   const { deliverWaitingFiles, rememberWaitingFiles } = await import('./waiting-files');
   await expect(deliverWaitingFiles('c', draft.files)).rejects.toThrow('Failed to fetch');
-  status = 500; // its disk is full, say
-  await expect(deliverWaitingFiles('c', draft.files)).rejects.toThrow('HTTP 500');
+  // Its disk is full, or the file came too slowly.
+  for (status of [500, 408]) {
+    await expect(deliverWaitingFiles('c', draft.files)).rejects.toThrow(`HTTP ${status}`);
+  }
   status = 200;
   requests.length = 0;
   // As several saves of a draft do.
