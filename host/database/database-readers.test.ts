@@ -1,9 +1,9 @@
 import Database from 'better-sqlite3';
 import { execFileSync } from 'node:child_process';
 import { readdirSync, readlinkSync } from 'node:fs';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { buildNodeProgram, type NodeProgram } from '../../testing/node-program';
@@ -156,6 +156,20 @@ it('fails every query when the reader cannot be started', async () => {
   const query = { sql: 'SELECT 1', values: [] };
   const answers = [1, 2].map(() => broken.query(1, 'foreground', query));
   for (const answer of answers) await expect(answer).rejects.toThrow('ended unexpectedly');
+});
+
+it('reads again once the library is there that was just being installed', async () => {
+  const programPath = join(folder, 'reader.mjs');
+  await copyFile(program.path, programPath);
+  const library = join(folder, 'node_modules', 'better-sqlite3');
+  await mkdir(library, { recursive: true });
+  await writeFile(join(library, 'index.js'), `module.exports = function () { throw Error('!'); };`);
+  const waiting = new DatabaseReaders({ programPath, databasePath: join(folder, 'larchfield.db') });
+  await expect(waiting.open(1)).rejects.toThrow('ended unexpectedly');
+  await rm(library, { recursive: true });
+  await symlink(resolve('node_modules/better-sqlite3'), library);
+  await waiting.open(1);
+  await waiting.close();
 });
 
 it('has let go of the file when it is closed, and answers whoever still waits', async () => {

@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { restAfterRefusal, restLeft } from '../../app/src/flux/models/login-rest';
+import { DAMAGED_DATABASE } from '../../app/src/utils/damaged-database';
 import { hasNoRoom } from '../../engine/database/sqlite-file';
 import type { MessageJSON, TaskJSON, ThreadJSON } from '../../engine/model-json';
 import type { Obstacles } from '../../engine/process-state';
@@ -22,7 +23,6 @@ const LONGEST_PAUSE = 15 * MINUTE;
 
 /** The engine's word for a login that was refused. Trying again at once would only lock the person out. */
 const REFUSED_LOGIN = 'ErrorAuthentication';
-const DAMAGED = /malformed|not a database/i;
 
 /** Drafts, and what has just come in. */
 const SPECIAL_MESSAGES = /"(draft|headersSyncComplete)":true/;
@@ -309,7 +309,7 @@ export class MailboxEngine {
       if (this.isNeeded && !this.service.isEnding) this.start();
       return;
     }
-    if (DAMAGED.test(end.error)) await this.removeDatabase();
+    if (DAMAGED_DATABASE.test(end.error)) await this.removeDatabase();
     if (Date.now() - startedAt > LONGEST_PAUSE) this.failures = 0;
     const pause = Math.min(FIRST_PAUSE * 2 ** this.failures++, LONGEST_PAUSE);
     if (this.isLoginRefused) return this.noteRefusal();

@@ -89,17 +89,21 @@ it('tells of changes as models, and of their kind alone in JSON', () => {
   expect(JSON.stringify(record)).toBe('{"type":"persist","objectClass":"Folder"}');
 });
 
-it('keeps the database when only its reader has failed', async () => {
+it.each([
+  'The process that reads the database ended unexpectedly',
+  // so does a disk say it that has no room for another file
+  'DatabaseStore: Query SELECT 1, [] failed unable to open database file',
+])('keeps the database when it cannot be read for now: %s', async message => {
   const host = window.quenbyHost!;
   const { invoke } = host;
-  const error = new Error('The process that reads the database ended unexpectedly');
+  const error = new Error(message);
   vi.spyOn(host, 'invoke').mockImplementation((channel, ...args) =>
     channel === 'database:open' ? Promise.reject(error) : invoke(channel, ...args),
   );
   vi.resetModules();
   const { DatabaseStore: another } = await import('./database-store');
   expect(await another._query('SELECT 1 AS one')).toEqual([{ one: 1 }]);
-  expect([page.sent, page.reported]).toEqual([[], [error]]);
+  expect([page.sent, page.reported.splice(0)]).toEqual([[], [error]]);
   vi.restoreAllMocks();
 });
 

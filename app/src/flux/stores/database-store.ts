@@ -5,6 +5,7 @@ import { ipcBridge } from '../../platform/ipc';
 import { openReplica, type BrowserDatabase } from '../../services/browser-database';
 import { replaceWhenDamaged } from '../../services/replica/damaged-replica';
 import { ensureBrowserSchema } from '../../services/browser-schema';
+import { DAMAGED_DATABASE } from '../../utils/damaged-database';
 import type { Model, ModelClass } from '../models/model';
 import { ModelQuery, type Predicates, type QueryDatabase, type Row } from '../models/query';
 import type { DatabaseChangeRecord } from './database-change-record';
@@ -13,9 +14,6 @@ import { logBackgroundQuery, logLocalQuery } from './database/query-log';
 
 /** Rows for a text that begins with "SELECT"; else what the statement did. */
 type RawResult = readonly Row[] | StatementRun;
-
-/** Says nothing against the file: a reader that was killed, or an engine that needs it for long. */
-const PASSING_FAULT = /ended unexpectedly|database is locked/i;
 
 /**
  * The window's way to the local copy of all mail. It only reads: who wants to change mail queues a
@@ -138,9 +136,9 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
       // Searches of the main window would otherwise start cold each time.
       await askHost('database:open', { keepsBackgroundReader: AppEnv.isMainWindow() });
     } catch (error) {
-      // Later queries try again. A new database would lack what has not been sent yet.
-      if (PASSING_FAULT.test((error as Error).message)) AppEnv.reportError(error);
-      else this.handleUnrecoverableDatabaseError(error as Error);
+      const isDamaged = DAMAGED_DATABASE.test((error as Error).message);
+      if (isDamaged) this.handleUnrecoverableDatabaseError(error as Error);
+      else AppEnv.reportError(error); // later queries try again
     }
   }
 

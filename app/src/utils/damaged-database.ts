@@ -1,0 +1,5 @@
+/**
+ * What SQLite says of a file that is damaged for good. Anything else may pass, such as a full disk or a library that is
+ * being installed, and to fetch all mail anew takes hours.
+ */
+export const DAMAGED_DATABASE = /malformed|not a database/i;
