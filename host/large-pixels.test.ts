@@ -2,13 +2,11 @@ import { expect, it, vi } from 'vitest';
 import { connectInput } from '../testing/desktop-input';
 import { startDisplay } from '../testing/display';
 import { startTestHost } from '../testing/test-host';
-import { connectToDisplay } from './x11/connection';
 
 it('windows keep their sizes for the eye on a screen with small pixels', async () => {
   const display = await startDisplay();
-  const desktop = await connectToDisplay(display.name);
-  const [settings, text] = await Promise.all(['RESOURCE_MANAGER', 'STRING'].map(desktop.atom));
-  desktop.requests.ChangeProperty(0, desktop.root, settings!, text!, 8, 'Xft.dpi:\t192\n');
+  // As most desktops say it. Chromium's invisible helpers grow with it, too.
+  vi.stubEnv('GDK_SCALE', '2');
   const tested = await startTestHost(display.name);
   expect(tested.host.screens[0]!.bounds).toEqual({ x: 0, y: 0, width: 640, height: 450 });
 
@@ -26,7 +24,7 @@ it('windows keep their sizes for the eye on a screen with small pixels', async (
   await vi.waitFor(() => expect(window.state.bounds).toEqual(moved), 5000);
 
   input.close();
-  desktop.close();
   await tested.stop();
   await display.stop();
+  vi.unstubAllEnvs();
 });

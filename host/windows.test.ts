@@ -75,15 +75,16 @@ describe('a new window', () => {
   });
 
   it('is not mistaken for a helper that comes at the same time', async () => {
+    const onSmallPixels = 400;
     const system = await openX11(display.name);
     const caught = system.catchNextWindow(process.pid);
-    const [helper, real] = [200, 1].map(size => {
+    const windows = [200, onSmallPixels, 1].map(size => {
       const id = desktop.requests.AllocID();
       desktop.requests.CreateWindow(id, desktop.root, 0, 0, size, size, 0, 0, 0, 0, {});
       return id;
     });
-    expect(((await caught) as X11Window).id).toBe(real);
-    for (const id of [helper!, real!]) desktop.requests.DestroyWindow(id);
+    expect(((await caught) as X11Window).id).toBe(windows.at(-1));
+    for (const id of windows) desktop.requests.DestroyWindow(id);
     system.close();
   });
 

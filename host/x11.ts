@@ -7,9 +7,9 @@ import { X11Window } from './x11/window';
 
 /**
  * Chromium makes invisible helpers of these sizes beside its real windows: the larger one when somebody
- * first types.
+ * first types. On a screen with small pixels both take a multiple of them.
  */
-const HELPER_SIZES = [10, 200];
+const HELPER_SIZES = [1, 2, 3, 4].flatMap(scale => [10 * scale, 200 * scale]);
 const LOCAL_PROCESS_ID = 2;
 
 interface Catcher {
