@@ -1,9 +1,10 @@
+import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
-import type { MessageJSON, PrintedMessageKeys } from '../model-json';
+import type { FolderJSON, MessageJSON, PrintedMessageKeys } from '../model-json';
 import { cachedFilePath } from './cached-files';
 
 const bed = new EngineBed();
@@ -62,9 +63,14 @@ it('brings pictures with the text that shows them, and large files after it', as
   await expect.poll(sizes, { timeout: 9000 }).toEqual([5, large.length]);
 
   await rm(path);
+  const folder = await engine.waitForObject<FolderJSON>('Folder', ({ role }) => role === 'trash');
+  // Whoever saves a large file need not wait with the rest of their mail.
+  bed.server.imap.network.down.bytesPerSecond = 4_000_000;
   engine.send({ type: 'need-bodies', ids: [id] });
+  await expect.poll(() => existsSync(`${path}.unfinished`)).toBe(true);
+  await engine.perform('ChangeFolderTask', { messageIds: [id], folder });
   await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
-});
+}, 30_000);
 
 it('shows the beginning of a text that nobody would read to its end', async () => {
   const text = 'A line of a log file.\r\n'.repeat(1_200_000);

@@ -33,6 +33,8 @@ export function oweDownloads(
 export class Downloads {
   /** Messages whose files somebody waits for. They go before all others. */
   private readonly wanted = new Set<string>();
+  /** Files that are left alone until all others have been tried, or somebody asks again. */
+  private readonly failed = new Set<string>();
   private isRunning = false;
   private ended = false;
 
@@ -55,6 +57,7 @@ export class Downloads {
       for (const file of store.message(id)?.files ?? []) {
         if (!(await isCached(configDir, file))) missing.push(file);
       }
+      for (const file of missing) this.failed.delete(file.id);
       if (missing.length === 0) continue;
       store.change('soon', change => oweDownloads(change, id, missing));
       this.wanted.add(id);
@@ -67,21 +70,21 @@ export class Downloads {
   }
 
   private async fetchAll(): Promise<void> {
-    const failed = new Set<string>();
-    for (let owed = this.next(failed); owed && !this.ended; owed = this.next(failed)) {
-      await this.fetchFilesOf(owed, failed);
+    this.failed.clear();
+    for (let owed = this.next(); owed && !this.ended; owed = this.next()) {
+      await this.fetchFilesOf(owed);
     }
   }
 
   /** Files of a message that somebody waits for, or else of the newest that lacks some. */
-  private next(failed: ReadonlySet<string>): readonly OwedFile[] | undefined {
+  private next(): readonly OwedFile[] | undefined {
     for (const messageId of this.wanted) {
       const owed = this.engine.store.database
         .all<OwedFile>(
           'SELECT fileId, messageId FROM EngineDownload WHERE messageId = ?',
           messageId,
         )
-        .filter(({ fileId }) => !failed.has(fileId));
+        .filter(({ fileId }) => !this.failed.has(fileId));
       if (owed.length > 0) return owed.slice(0, FILES_AT_ONCE);
       this.wanted.delete(messageId);
     }
@@ -91,15 +94,15 @@ export class Downloads {
           LEFT JOIN Message ON Message.id = messageId
           WHERE EngineDownload.accountId = ? ORDER BY date DESC, messageId LIMIT ?`,
         this.engine.account.id,
-        failed.size + FILES_AT_ONCE,
+        this.failed.size + FILES_AT_ONCE,
       )
-      .filter(({ fileId }) => !failed.has(fileId));
+      .filter(({ fileId }) => !this.failed.has(fileId));
     const [first] = owed;
     return first && owed.filter(({ messageId }) => messageId === first.messageId);
   }
 
   /** A message with thousands of files is neither read nor announced anew for each of them. */
-  private async fetchFilesOf(owed: readonly OwedFile[], failed: Set<string>): Promise<void> {
+  private async fetchFilesOf(owed: readonly OwedFile[]): Promise<void> {
     const { configDir, log, store } = this.engine;
     const [{ messageId }] = owed;
     const files = new Map(store.message(messageId)?.files.map(file => [file.id, file]));
@@ -113,7 +116,7 @@ export class Downloads {
         sizes.set(fileId, isHere ? (await stat(cachedFilePath(configDir, file))).size : undefined);
       } catch (error) {
         // Still owed: the next start tries again.
-        failed.add(fileId);
+        this.failed.add(fileId);
         if (!this.ended) log.write('A file could not be fetched', error);
       }
       // What has come is found again by the next run.

@@ -25,22 +25,21 @@ export class FilesOnServer {
   /** Brings a file into the cache, however large. False when there is no such file. */
   async fetch(file: FileJSON): Promise<boolean> {
     const { engine, messageId, urgency } = this;
-    const [place] = messageId ? engine.places.of(messageId) : [];
-    if (!place) return false;
-    this.parts ??= await this.readParts(place);
+    if (!messageId || engine.places.of(messageId).length === 0) return false;
+    this.parts ??= await this.readParts();
     const found = this.parts?.get(file.id);
     if (!found) return false;
-    const slices = slicesOf(engine, place, found, urgency);
+    const slices = slicesOf(engine, messageId, found, urgency);
     const content = Readable.from(storedPieces(found, decodePieces(slices, found.encoding)));
     await saveCachedFile(engine.configDir, file, content);
     return true;
   }
 
-  private readParts(place: Place): Promise<ReadonlyMap<string, FilePart> | undefined> {
+  private readParts(): Promise<ReadonlyMap<string, FilePart> | undefined> {
     const { engine, messageId, urgency } = this;
     const { account, ids } = engine;
-    return inFolderOf(engine, place, urgency, async open => {
-      const structure = (await open.structures([place.uid])).get(place.uid);
+    return whereItLies(engine, messageId, urgency, async (open, { uid }) => {
+      const structure = (await open.structures([uid])).get(uid);
       if (!structure) return undefined;
       const { files } = readStructure(structure, { ids, accountId: account.id, messageId });
       return new Map(files.map(file => [file.json.id, file]));
@@ -50,13 +49,13 @@ export class FilesOnServer {
 
 async function* slicesOf(
   engine: Engine,
-  place: Place,
+  messageId: string,
   { part }: FilePart,
   urgency: Urgency,
 ): AsyncGenerator<Buffer> {
   for (let start = 0; ; start += BYTES_PER_SLICE) {
-    const slice = await inFolderOf(engine, place, urgency, open =>
-      open.slice(place.uid, part, start, BYTES_PER_SLICE),
+    const slice = await whereItLies(engine, messageId, urgency, (open, { uid }) =>
+      open.slice(uid, part, start, BYTES_PER_SLICE),
     );
     if (!slice) throw new Error('The message went away while its file was being fetched');
     yield slice;
@@ -64,18 +63,20 @@ async function* slicesOf(
   }
 }
 
-async function inFolderOf<T>(
+/** Looked up each time: somebody may archive the message while a large file is on its way. */
+async function whereItLies<T>(
   { downloader, folders, places }: Engine,
-  place: Place,
+  messageId: string,
   urgency: Urgency,
-  work: (open: OpenFolder) => Promise<T>,
+  work: (open: OpenFolder, place: Place) => Promise<T>,
 ): Promise<T | undefined> {
-  const folder = folders.get(place.folderId);
+  const [place] = places.of(messageId);
+  const folder = place && folders.get(place.folderId);
   return (
     folder &&
     downloader.use(urgency, session =>
       session.inFolder(folder.path, open => {
-        if (places.stillIn(open, [place]).length > 0) return work(open);
+        if (places.stillIn(open, [place]).length > 0) return work(open, place);
         throw new Error('The message has another number by now');
       }),
     )

@@ -3,6 +3,7 @@ import { mkdir, stat } from 'node:fs/promises';
 import { dirname, extname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { MessageJSON } from '../../engine/model-json';
+import { longestDownload } from '../../app/src/utils/longest-download';
 import { writeWholeFile } from '../../engine/whole-file';
 import { readBody } from '../http/body';
 import type { Answer, Exchange, MailboxExchange } from '../http/exchange';
@@ -11,7 +12,9 @@ import type { MailboxEngine } from '../mail/mailbox-engine';
 import { findStoredFile, storedFilePath } from './stored-file';
 
 const LARGEST_FILE = 25_000_000;
-const PATIENCE = 20_000;
+const INTERVAL = 100;
+/** In milliseconds. The engine loses a message that is moved meanwhile. */
+const BEFORE_ASKING_AGAIN = 30_000;
 const MESSAGES_AT_ONCE = 2000;
 
 /** What a tab may show. Anything else is for saving: its sender has chosen what it claims to be. */
@@ -95,12 +98,14 @@ async function fetchFile(
   fileId: string,
   path: string,
 ): Promise<string | undefined> {
-  const messageId = await messageWithFile(engine, fileId);
-  if (messageId === undefined) return undefined;
-  engine.accept({ type: 'need-bodies', ids: [messageId] });
-  const deadline = performance.now() + PATIENCE;
-  while (performance.now() < deadline) {
-    await new Promise(resolve => setTimeout(resolve, 100));
+  const message = await messageWithFile(engine, fileId);
+  if (!message) return undefined;
+  const longest = longestDownload(message.files);
+  for (let waited = 0; waited < longest; waited += INTERVAL) {
+    if (waited % BEFORE_ASKING_AGAIN === 0) {
+      engine.accept({ type: 'need-bodies', ids: [message.id] });
+    }
+    await new Promise(resolve => setTimeout(resolve, INTERVAL));
     const found = await findStoredFile(path);
     if (found !== undefined) return found;
   }
@@ -111,7 +116,7 @@ async function fetchFile(
 async function messageWithFile(
   { database }: MailboxEngine,
   fileId: string,
-): Promise<string | undefined> {
+): Promise<MessageJSON | undefined> {
   for (let start = 0; ; start += MESSAGES_AT_ONCE) {
     const ids = database.rows<{ id: string; hasFile: number }>(
       `SELECT id, instr(data, ?) > 0 AS hasFile FROM Message
@@ -122,12 +127,9 @@ async function messageWithFile(
     );
     if (ids.length === 0) return undefined;
     for (const { id, hasFile } of ids) {
-      if (hasFile && hasFileWith(database.object<MessageJSON>('Message', id), fileId)) return id;
+      const message = hasFile ? database.object<MessageJSON>('Message', id) : undefined;
+      if (message?.files.some(file => file.id === fileId)) return message;
     }
     await new Promise(resolve => setImmediate(resolve));
   }
-}
-
-function hasFileWith(message: MessageJSON | undefined, fileId: string): boolean {
-  return message?.files.some(({ id }) => id === fileId) ?? false;
 }

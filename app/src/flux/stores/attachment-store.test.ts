@@ -3,6 +3,7 @@ import {
   mkdirSync,
   readFileSync,
   readdirSync,
+  renameSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -105,7 +106,7 @@ describe('opening', () => {
 
   it('has a file fetched that nobody wanted so far', async () => {
     const { DatabaseStore } = await import('./database-store');
-    const message = { id: 'm', accountId: 'a' };
+    const message = { id: 'm', accountId: 'a', files: [] };
     vi.spyOn(DatabaseStore, 'find').mockReturnValue(Promise.resolve(message) as never);
     const stop = Actions.fetchBodies.listen(([asked]) => {
       expect(asked).toBe(message);
@@ -116,6 +117,31 @@ describe('opening', () => {
     await eventually(() => expect(opened).toEqual([expect.stringMatching(/bill\.pdf$/)]));
     stop();
     expect(boxes).toEqual([]);
+  });
+
+  it('waits until all of the file has come', async () => {
+    const file = received('film.mp4', 'film.mp4.unfinished');
+    const path = AttachmentStore.pathForFile(file)!;
+    const message = { id: 'm', accountId: 'a', files: [file] };
+    const { DatabaseStore } = await import('./database-store');
+    vi.spyOn(DatabaseStore, 'find').mockReturnValue(Promise.resolve(message) as never);
+    mkdirSync(join(page.folder, 'chosen'));
+    chosen = join(page.folder, 'chosen', 'film.mp4');
+    Actions.fetchAndOpenFile(file);
+    Actions.fetchAndOpenFile(file);
+    Actions.fetchAndSaveFile(file);
+    await new Promise(resolve => setTimeout(resolve, 500));
+    expect([opened, existsSync(chosen)]).toEqual([[], false]);
+    // Saved meanwhile, from another message.
+    writeFileSync(chosen, 'other film');
+    renameSync(`${path}.unfinished`, path);
+    const saved = join(page.folder, 'chosen', 'film (1).mp4');
+    await eventually(() => expect(existsSync(saved)).toBe(true));
+    expect([readFileSync(saved, 'utf8'), readFileSync(chosen, 'utf8')]).toEqual([
+      'film.mp4',
+      'other film',
+    ]);
+    expect([opened, boxes]).toEqual([[path], []]);
   });
 
   it('says when the file is not there', async () => {

@@ -34,8 +34,9 @@ export async function findInCache(file: File): Promise<string> {
   if (!path) throw new Error('The file has no place in the cache.');
   if (await askHost('files:exists', path)) return path;
   const folder = folderOf(path);
-  // Hidden ones are files that are still being written, or the system's own.
-  const names = (await askHost('files:list', folder)).filter(name => !name.startsWith('.'));
+  // Hidden ones are the system's own. What the sync engine still writes is called so.
+  const isOther = (name: string) => !name.startsWith('.') && !name.includes('.unfinished');
+  const names = (await askHost('files:list', folder)).filter(isOther);
   return names.length === 1 ? `${folder}/${names[0]}` : path;
 }
 

@@ -19,6 +19,11 @@ import { extensionOf, folderOf, nameIn, nextFreePath } from './file-paths';
 /** Saving several files into a folder shows it only once. */
 let lastShownFolder: string | null = null;
 
+/** By id: files that are to be shown as soon as they have come. */
+const awaited = new Set<string>();
+
+let lastCopy: Promise<unknown> = Promise.resolve();
+
 /** Attachments as files of the cache, which the person's other programs can open. */
 export const desktopFiles: AttachmentFiles = {
   placeOf: cachePathOf,
@@ -26,8 +31,7 @@ export const desktopFiles: AttachmentFiles = {
   canPreview: file => browserPreviewKind(file) !== null || isMadeIntoPage(file),
 
   async open(file) {
-    await tellingOfFailure(file, async () => {
-      const path = await findFetched(file);
+    await showOnceHere(file, async path => {
       if (!(await mayOpen(file, path))) return;
       const failure = await shellBridge.openPath(path);
       if (!failure) return;
@@ -37,8 +41,7 @@ export const desktopFiles: AttachmentFiles = {
   },
 
   async preview(file) {
-    await tellingOfFailure(file, async () => {
-      const path = await findFetched(file);
+    await showOnceHere(file, async path => {
       const { filename, contentType, size } = file;
       const name = file.displayName();
       const look = {
@@ -55,8 +58,10 @@ export const desktopFiles: AttachmentFiles = {
       let chosen: string | undefined;
       await AppEnv.showSaveDialog({ defaultPath }, path => (chosen = path));
       if (!chosen) return;
-      const path = extensionOf(chosen) ? chosen : chosen + extensionOf(defaultPath);
-      await askHost('files:copy', await findFetched(file), path);
+      const place = extensionOf(chosen) ? chosen : chosen + extensionOf(defaultPath);
+      // The dialog has asked before it let them choose it.
+      const replaces = place === chosen && (await askHost('files:exists', place));
+      const path = await copyOnceHere(file, place, replaces);
 
       const folder = folderOf(path);
       if (AppEnv.savedState.lastDownloadDirectory === folder) return;
@@ -83,12 +88,10 @@ export const desktopFiles: AttachmentFiles = {
       lastShownFolder = folder;
       AppEnv.savedState.lastDownloadDirectory = folder;
 
-      const targets = await freePaths(folder, files);
       const saved: string[] = [];
       await Promise.all(
-        files.map(async (file, index) => {
-          await askHost('files:copy', await findFetched(file), targets[index]!);
-          saved.push(targets[index]!);
+        files.map(async file => {
+          saved.push(await copyOnceHere(file, `${folder}/${file.safeDisplayName()}`));
         }),
       );
       if (saved[0] && showsSavedFiles()) shellBridge.showItemInFolder(saved[0]);
@@ -170,15 +173,33 @@ async function saveFolder(): Promise<string> {
   return temp;
 }
 
-/** One for each file, none of which is taken. */
-async function freePaths(folder: string, files: readonly File[]): Promise<string[]> {
-  const paths: string[] = [];
-  for (const file of files) {
-    let path = `${folder}/${file.safeDisplayName()}`;
-    while (paths.includes(path) || (await askHost('files:exists', path))) path = nextFreePath(path);
-    paths.push(path);
-  }
-  return paths;
+/** Whoever asks again while it is still coming gets it once. */
+async function showOnceHere(file: File, show: (path: string) => Promise<void>): Promise<void> {
+  if (awaited.has(file.id)) return;
+  awaited.add(file.id);
+  await tellingOfFailure(file, async () => {
+    const path = await findFetched(file).finally(() => awaited.delete(file.id));
+    await show(path);
+  });
+}
+
+/**
+ * Gives the path of the copy. It takes the next free name when the place is taken by then: until the file has come, the
+ * person may have saved another of the same name.
+ *
+ * @param replaces whether they want to have replaced what lies there now
+ */
+async function copyOnceHere(file: File, place: string, replaces = false): Promise<string> {
+  const source = await findFetched(file);
+  const copy = lastCopy.then(async () => {
+    let path = place;
+    while (!replaces && (await askHost('files:exists', path))) path = nextFreePath(path);
+    await askHost('files:copy', source, path);
+    return path;
+  });
+  // One after the other: none takes a name that another has just found free.
+  lastCopy = copy.catch(() => undefined);
+  return copy;
 }
 
 function showsSavedFiles(): boolean {

@@ -1,4 +1,5 @@
 import { askHost } from '../../../platform/host-requests';
+import { longestDownload } from '../../../utils/longest-download';
 import { Actions } from '../../actions';
 import type { File } from '../../models/file';
 import { Message } from '../../models/message';
@@ -6,18 +7,19 @@ import { DatabaseStore } from '../database-store';
 import { OnlineStatusStore } from '../online-status-store';
 import { findInCache } from './attachment-cache';
 
-const LONGEST_WAIT_MS = 20_000;
 const INTERVAL_MS = 200;
+/** The engine may have ended since it was asked, or have lost a message that was moved meanwhile. */
+const BEFORE_ASKING_AGAIN_MS = 30_000;
 
 /**
  * Where the file of a message lies. Most are there before anybody wants them, but not those of mail
  * in the trash, nor of mail that has just come: these are asked for, and waited for.
  */
 export async function findFetched(file: File): Promise<string> {
-  if (!(await isHere(file)) && (await askFor(file))) {
-    const end = Date.now() + LONGEST_WAIT_MS;
-    do await new Promise(resolve => setTimeout(resolve, INTERVAL_MS));
-    while (!(await isHere(file)) && Date.now() < end);
+  // Counted, since a computer that sleeps fetches nothing either.
+  for (let waited = 0; !(await isHere(file)); waited += INTERVAL_MS) {
+    if (waited % BEFORE_ASKING_AGAIN_MS === 0 && !(await askFor(file, waited))) break;
+    await new Promise(resolve => setTimeout(resolve, INTERVAL_MS));
   }
   return findInCache(file);
 }
@@ -30,10 +32,12 @@ async function isHere(file: File): Promise<boolean> {
   }
 }
 
-/** Gives whether the file may come. */
-async function askFor({ messageId }: File): Promise<boolean> {
+/** Gives whether the file may still come. */
+async function askFor({ messageId }: File, waited: number): Promise<boolean> {
   const message = messageId && (await DatabaseStore.find<Message>(Message, messageId));
-  if (!message || !OnlineStatusStore.isAccountOnline(message.accountId)) return false;
+  if (!message || waited > longestDownload(message.files)) return false;
+  // Later it may only be a tunnel.
+  if (waited === 0 && !OnlineStatusStore.isAccountOnline(message.accountId)) return false;
   Actions.fetchBodies([message]);
   return true;
 }
