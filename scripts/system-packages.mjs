@@ -52,6 +52,8 @@ const tests = [
   [['radicale'], ['radicale']],
   [['nginx'], ['nginx']],
   [['lnkinfo'], ['liblnk-utils']],
+  // The engine of Safari.
+  [['WebKitWebDriver'], ['webkit2gtk-driver']],
 ];
 /** Makes the certificate of its mail server. */
 const service = [[['openssl'], ['openssl']]];

@@ -30,6 +30,11 @@ const offer = (away: string) => `
   <div style="background:u\\72l(${away}/escaped)">escaped</div>
   <div style="background: image-set('${away}/set' 1x)">set</div></body></html>`;
 
+/** As many newsletters begin. The picture is as high as it is wide, which nobody knows before it is here. */
+const newsletter = (away: string) => `
+  <style>html, body { height: 100% !important; margin: 0 }</style>
+  <p>Everything must go</p><img src="${away}/hat" style="width: 300px"><p>Unsubscribe</p>`;
+
 let running: ClientWithMail;
 let page: Page;
 
@@ -48,6 +53,7 @@ beforeAll(async () => {
         );
       deliver('First offer', 'Shop <shop@example.org>', offer(away));
       deliver('Second offer', 'Shop <Shop+news@example.org>', offer(`${away}/second`));
+      deliver('New hats', 'Hats <hats@example.org>', newsletter(away));
       // Each of them alone must be noticed, too.
       deliver('Disguised one', 'a@example.org', `<p>x</p><img src="&#2;${away}/only-control">`);
       deliver('Disguised two', 'a@example.org', `<p>x</p><img src="%20${away}/only-blank">`);
@@ -74,6 +80,9 @@ async function open(subject: string, text = 'Everything must go'): Promise<Frame
   await page.waitForTimeout(500);
   return message;
 }
+
+const isLoaded = (image: HTMLImageElement | SVGElement) =>
+  (image as HTMLImageElement).naturalWidth > 0;
 
 const showImages = () => page.getByRole('button', { name: 'Show Images', exact: true });
 
@@ -108,13 +117,24 @@ it('loads the pictures of one message when they are wanted', async () => {
   expect(requests.filter(path => path.startsWith('/second'))).toEqual([]);
 });
 
+it('shows a newsletter to its end when its pictures have come', async () => {
+  const message = await open('New hats');
+  await showImages().click();
+  const end = message.getByText('Unsubscribe');
+  const frame = page.locator('.message-iframe-container iframe');
+  const roomBelow = async () => {
+    const [text, all] = await Promise.all([end.boundingBox(), frame.boundingBox()]);
+    return Math.abs(Math.round(all!.y + all!.height - text!.y - text!.height));
+  };
+  await expect.poll(() => message.locator('img').evaluate(isLoaded)).toBe(true);
+  await expect.poll(roomBelow).toBe(0);
+});
+
 it('loads them in an answer as well, also in a window of its own', async () => {
   await open('First offer');
   await page.evaluate(() => AppEnv.commands.dispatch('core:forward'));
   const picture = (composer: Locator) =>
     composer.locator('.uneditable-content img[src$="/img"]').evaluate(isLoaded);
-  const isLoaded = (image: HTMLImageElement | SVGElement) =>
-    (image as HTMLImageElement).naturalWidth > 0;
   const composer = await openQuote(page);
   await expect.poll(() => picture(composer)).toBe(true);
   await composer.locator('.show-popout').click();

@@ -147,21 +147,26 @@ export default class EmailFrame extends Component<EmailFrameProps> {
     });
   }
 
-  private fit({ documentElement: root, body }: Document) {
+  private fit(doc: Document) {
+    // WebKit gives a new frame its width only later, of which the observer hears.
+    if (doc.defaultView!.innerWidth === 0) return;
     const frame = this.frame.current!;
     // Only a frame without a height tells how high its content is.
     frame.setHeightQuietly(0);
-    let content: HTMLElement = root;
-    if (root.scrollHeight === 0 && body) {
-      if (getComputedStyle(body).height === '0px') body.style.height = 'auto';
-      content = body;
-    }
-    if (body) shrinkToWidth(body, frame.element!.clientWidth);
-    const isTooWide = content.scrollWidth > frame.element!.clientWidth;
-    const height = content.scrollHeight + (isTooWide ? SCROLLBAR_HEIGHT : 0);
+    const { clientWidth } = frame.element!;
+    shrinkToWidth(doc.body, clientWidth);
+    const isTooWide = doc.documentElement.scrollWidth > clientWidth;
+    const height = heightOf(doc) + (isTooWide ? SCROLLBAR_HEIGHT : 0);
     frame.setHeightQuietly(height);
     this.wrapper.current!.style.height = `${height}px`;
   }
+}
+
+function heightOf({ documentElement: root, body, defaultView }: Document): number {
+  if (root.scrollHeight > defaultView!.innerHeight) return root.scrollHeight;
+  // In WebKit the frame still has its former height, and the document is never less high.
+  const zoom = Number(body.style.zoom) || 1;
+  return Math.max(root.getBoundingClientRect().height, body.scrollHeight * zoom);
 }
 
 /** Nobody sees that a message goes on beside the frame: its scroll bar lies below the last line. */

@@ -29,10 +29,14 @@ img:is([src="#"], [src^="http" i]):is(:not([alt]), [alt=""]) {
 }`;
 
 /**
- * Some messages show everything there is, and the text of a style sheet would stand above theirs. What
- * is important in a layer prevails over whatever they say.
+ * What is important in a layer prevails over whatever a message says. Some show everything there is, and the
+ * text of a style sheet would stand above theirs. Others want to be as high as their frame, which then never
+ * hears that their pictures have made them higher.
  */
-const HIDDEN_SHEETS = '@layer { style { display: none !important } }';
+const PREVAILING_RULES = `@layer {
+style { display: none !important }
+html, body { height: auto !important; min-height: 0 !important }
+}`;
 
 const CLASS_OF_STRATEGY: Readonly<Record<DarkStrategy, string>> = {
   invert: 'qz-invert',
@@ -50,7 +54,7 @@ export function writeDocument(frame: HTMLIFrameElement, doc: Document, message: 
     '<!DOCTYPE html>',
     `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
     NO_LOOKUPS,
-    `<style>${HIDDEN_SHEETS}${EmailFrameStylesStore.styles()}${styles}</style>`,
+    `<style>${PREVAILING_RULES}${EmailFrameStylesStore.styles()}${styles}</style>`,
     `<div id="${id}" class="platform-${Platform.getPlatform()}" dir="auto">${isPlainText ? '' : html}</div>`,
   );
   doc.close();
