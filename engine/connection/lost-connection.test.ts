@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import type { FolderJSON, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
-import type { Obstacles } from '../process-state';
+import type { Obstacles } from '../../app/src/flux/models/obstacles';
 
 // Every step of a move is a command of its own here, so there is more to go wrong.
 const bed = new EngineBed({ imap: { without: ['MOVE', 'UIDPLUS'] } });

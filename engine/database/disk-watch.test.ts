@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import type { MessageJSON } from '../model-json';
-import type { Obstacles } from '../process-state';
+import type { Obstacles } from '../../app/src/flux/models/obstacles';
 
 const bed = new EngineBed();
 

@@ -14,7 +14,7 @@ import {
   stored,
 } from '../../testing/sending';
 import type { FolderJSON, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
-import type { Obstacles } from '../process-state';
+import type { Obstacles } from '../../app/src/flux/models/obstacles';
 
 describe('sending', () => {
   const bed = new EngineBed();

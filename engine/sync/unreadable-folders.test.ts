@@ -3,7 +3,7 @@ import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import type { FolderJSON } from '../model-json';
-import type { Obstacles } from '../process-state';
+import type { Obstacles } from '../../app/src/flux/models/obstacles';
 
 const ann = 'ann@example.org';
 const SOON = { timeout: 15_000 };

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import type { ServerResponse } from 'node:http';
+import { NO_OBSTACLES, areSameObstacles } from '../../app/src/flux/models/obstacles';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { beginLines } from '../http/lines';
 import { Refusal } from '../http/refusal';
@@ -83,7 +84,7 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
 
   beginLines(response);
   response.write('\n');
-  if (!engine.hasTouch || engine.isFull) tellTouch();
+  if (!areSameObstacles(engine.obstacles, NO_OBSTACLES)) tellTouch();
   greet(engine, session.id, cursor, response);
   let position = cursor;
   while (!response.writableEnded && !response.destroyed) {
@@ -99,20 +100,10 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
 }
 
 /**
- * Whether mail comes and goes. It is no part of the log: who comes later hears how things stand then.
+ * What keeps the mailbox from its work. It is no part of the log: who comes later hears how things stand then.
  */
-function touchLine(engine: MailboxEngine): string {
-  const { mailboxId: accountId, hasTouch, isLoginRefused, isCertificateRefused } = engine;
-  const modelJSONs = [
-    {
-      accountId,
-      connectionError: !hasTouch,
-      isLoginRefused,
-      isCertificateRefused,
-      isMailboxFull: engine.isFull,
-      unreadableFolder: engine.unreadableFolder,
-    },
-  ];
+function touchLine({ mailboxId: accountId, obstacles }: MailboxEngine): string {
+  const modelJSONs = [{ ...obstacles, accountId }];
   return `${JSON.stringify({ type: 'persist', modelClass: 'ProcessState', modelJSONs })}\n`;
 }
 

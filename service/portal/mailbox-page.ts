@@ -24,7 +24,7 @@ export async function showMailbox(exchange: Exchange): Promise<void> {
   const mailbox = mailboxOf(exchange, visitor);
   if (!mailbox) return;
   const { service } = exchange;
-  const error = service.engines.of(mailbox.id).isCertificateRefused
+  const error = service.engines.of(mailbox.id).obstacles.isCertificateRefused
     ? await certificateRefusal(service, mailbox)
     : undefined;
   answerWithMailbox(exchange, visitor, mailbox, { error });

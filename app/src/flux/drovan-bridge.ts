@@ -14,11 +14,12 @@ import { Account } from './models/account';
 import type { Category } from './models/category';
 import type { ClientMessage, Delta } from './models/engine-protocol';
 import type { Message } from './models/message';
+import type { ProcessState } from './models/obstacles';
 import { AccountStore } from './stores/account-store';
 import { DatabaseChangeRecord } from './stores/database-change-record';
 import { DatabaseStore } from './stores/database-store';
 import { IdentityStore } from './stores/identity-store';
-import { OnlineStatusStore, type ProcessState } from './stores/online-status-store';
+import { OnlineStatusStore } from './stores/online-status-store';
 import { TaskQueue } from './stores/task-queue';
 import { Task } from './tasks/task';
 

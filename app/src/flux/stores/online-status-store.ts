@@ -1,5 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { throttled } from '../../utils/throttle';
+import { NO_OBSTACLES, type Obstacles, type ProcessState } from '../models/obstacles';
 import { AccountStore } from './account-store';
 
 const WAKE_CHECK_INTERVAL_MS = 5 * 60 * 1000;
@@ -7,47 +8,13 @@ const WAKE_CHECK_INTERVAL_MS = 5 * 60 * 1000;
 const LATENESS_LIMIT_MS = 60 * 1000;
 const WAKE_UP_INTERVAL_MS = 3000;
 
-/** What a sync engine says about the mail server and the disk. */
-export interface ProcessState {
-  readonly accountId: string;
-  readonly connectionError?: unknown;
-  /** The mail server has not let the engine in since it began. */
-  readonly isLoginAwaited?: boolean;
-  /** It can store nothing: the disk is full, or does not answer. */
-  readonly diskError?: boolean;
-  /** The mail server refuses drafts and copies of sent mail for want of room. */
-  readonly isMailboxFull?: boolean;
-  /** The path of a folder whose mail it cannot read, time after time. */
-  readonly unreadableFolder?: string | null;
-  /**
-   * Only for mailboxes of the hosted service: it has a password that the mail server no longer takes. Of other
-   * accounts the engine ends, and they are marked.
-   */
-  readonly isLoginRefused?: boolean;
-  /** The mail server shows a certificate that nobody vouches for, or one that has expired. */
-  readonly isCertificateRefused?: boolean;
-}
-
 /**
  * Whether all accounts reach their mail servers. Only the main window hears of it; in the others
  * everybody counts as online.
  */
 class OnlineStatus extends QuenbyStore {
-  private readonly offlineAccounts = new Set<string>();
-  private readonly accountsWithoutRoom = new Set<string>();
-  private readonly refusedAccounts = new Set<string>();
-  private readonly unprovenAccounts = new Set<string>();
-  private readonly fullMailboxes = new Set<string>();
-  /** Paths, by account. */
-  private readonly unreadableFolders = new Map<string, string>();
-  private readonly affected = [
-    this.offlineAccounts,
-    this.accountsWithoutRoom,
-    this.refusedAccounts,
-    this.unprovenAccounts,
-    this.fullMailboxes,
-    this.unreadableFolders,
-  ];
+  /** By account, as they were last told. */
+  private readonly obstacles = new Map<string, Obstacles>();
 
   /** There may be a way out again: the engines shall not wait for their next try. */
   readonly onMayBeOnline = throttled(WAKE_UP_INTERVAL_MS, () =>
@@ -61,78 +28,60 @@ class OnlineStatus extends QuenbyStore {
   }
 
   isOnline(): boolean {
-    return this.offlineAccounts.size === 0;
+    return this.firstWith('connectionError') === undefined;
   }
 
   /** Whether the account reaches its server for incoming mail. */
   isAccountOnline(accountId: string): boolean {
-    return !this.offlineAccounts.has(accountId);
+    return !this.obstacles.get(accountId)?.connectionError;
   }
 
   /** Whether mail can be stored on this computer. */
   hasRoomOnDisk(): boolean {
-    return this.accountsWithoutRoom.size === 0;
+    return this.firstWith('diskError') === undefined;
   }
 
   /** The first hosted mailbox whose password its mail server refuses. */
   refusedAccountId(): string | undefined {
-    const [first] = this.refusedAccounts;
-    return first;
+    return this.firstWith('isLoginRefused');
   }
 
   /** The first account whose mail server shows a certificate that is not trusted. */
   unprovenAccountId(): string | undefined {
-    const [first] = this.unprovenAccounts;
-    return first;
+    return this.firstWith('isCertificateRefused');
   }
 
   /** The first account whose mail server has no room for drafts and sent mail. */
   fullMailboxId(): string | undefined {
-    const [first] = this.fullMailboxes;
-    return first;
+    return this.firstWith('isMailboxFull');
   }
 
   /** The first folder whose mail cannot be read, though its server is there. */
   unreadableFolder(): { readonly accountId: string; readonly path: string } | undefined {
-    const [first] = this.unreadableFolders;
-    return first && { accountId: first[0], path: first[1] };
+    const accountId = this.firstWith('unreadableFolder');
+    if (accountId === undefined) return undefined;
+    return { accountId, path: this.obstacles.get(accountId)!.unreadableFolder! };
   }
 
-  onSyncProcessStateReceived(state: ProcessState): void {
-    const { accountId, connectionError, diskError, isLoginRefused, isMailboxFull } = state;
-    const { isCertificateRefused, unreadableFolder } = state;
-    this.change(() => {
-      if (diskError) this.accountsWithoutRoom.add(accountId);
-      else this.accountsWithoutRoom.delete(accountId);
-      if (isLoginRefused) this.refusedAccounts.add(accountId);
-      else this.refusedAccounts.delete(accountId);
-      if (isCertificateRefused) this.unprovenAccounts.add(accountId);
-      else this.unprovenAccounts.delete(accountId);
-      if (isMailboxFull) this.fullMailboxes.add(accountId);
-      else this.fullMailboxes.delete(accountId);
-      if (unreadableFolder) this.unreadableFolders.set(accountId, unreadableFolder);
-      else this.unreadableFolders.delete(accountId);
-    });
-    const wasOffline = this.offlineAccounts.has(accountId);
-    if (Boolean(connectionError) === wasOffline) return;
-    this.change(() => {
-      console.warn(`Account ${accountId}: ${wasOffline ? 'online' : 'offline'}`);
-      if (wasOffline) {
-        this.offlineAccounts.delete(accountId);
-        this.onMayBeOnline();
-      } else {
-        this.offlineAccounts.add(accountId);
-      }
-    });
+  onSyncProcessStateReceived({ accountId, ...state }: ProcessState): void {
+    const wasOnline = this.isAccountOnline(accountId);
+    this.change(() => this.obstacles.set(accountId, { ...NO_OBSTACLES, ...state }));
+    const isOnline = this.isAccountOnline(accountId);
+    if (isOnline === wasOnline) return;
+    console.warn(`Account ${accountId}: ${isOnline ? 'online' : 'offline'}`);
+    if (isOnline) this.onMayBeOnline();
+  }
+
+  private firstWith(name: keyof Obstacles): string | undefined {
+    for (const [accountId, obstacles] of this.obstacles) if (obstacles[name]) return accountId;
+    return undefined;
   }
 
   /** No engine works for them any more that could say that all is well again. */
   private forgetStoppedAccounts(): void {
     this.change(() => {
-      for (const accounts of this.affected) {
-        for (const id of accounts.keys()) {
-          if (AccountStore.accountForId(id)?.hasSyncStateError() !== false) accounts.delete(id);
-        }
+      for (const id of this.obstacles.keys()) {
+        if (AccountStore.accountForId(id)?.hasSyncStateError() !== false) this.obstacles.delete(id);
       }
     });
   }

@@ -1,5 +1,6 @@
 /** Fills each account's part of the replica, and keeps it as it is on the hosted service. */
-import { OnlineStatusStore, type ProcessState } from '../../flux/stores/online-status-store';
+import type { ProcessState } from '../../flux/models/obstacles';
+import { OnlineStatusStore } from '../../flux/stores/online-status-store';
 import {
   ReplicaBootstrapStore,
   type BootstrapPhase,

@@ -1,5 +1,5 @@
 import type { Delta } from '../../flux/models/engine-protocol';
-import type { ProcessState } from '../../flux/stores/online-status-store';
+import type { ProcessState } from '../../flux/models/obstacles';
 import type { BrowserDatabase } from '../browser-database';
 import { askService } from '../hosted-service/ask-service';
 import { linesOf, parseLine, SilenceWatch } from './line-reader';
