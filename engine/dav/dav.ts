@@ -2,7 +2,6 @@ import type { Engine } from '../engine';
 import { DavReader } from './dav-reader';
 import { DavServers } from './dav-servers';
 import { restoreLocalCards } from './local-book';
-import { readPrefixedAnew } from './prefixed-uids';
 
 /** An account's calendars, tasks and contacts on its CalDAV and CardDAV servers. */
 export class Dav {
@@ -16,7 +15,6 @@ export class Dav {
 
   async start(): Promise<void> {
     await restoreLocalCards(this.engine);
-    await readPrefixedAnew(this.engine);
     this.reader.start();
   }
 

@@ -39,8 +39,6 @@ export class Folders {
   private readonly remembered = new WeakSet<MailChange>();
   private progressTimer: NodeJS.Timeout | undefined;
   private readonly laterMail = new Map<string, number>();
-  /** Ids of those that the server has and that are left out here. */
-  private repeating: ReadonlySet<string> = new Set();
 
   constructor(
     private readonly store: MailStore,
@@ -76,15 +74,6 @@ export class Folders {
   /** One message lies in several of them. Also known while there is no server to ask. */
   get areLabels(): boolean {
     return this.all().some(isOwnFolderOfGmail);
-  }
-
-  noteRepeating(ids: Iterable<string>): void {
-    this.repeating = new Set(ids);
-  }
-
-  /** Whether all that lies there lies in another folder, too, as far as the server has been asked. */
-  onlyRepeats(id: string): boolean {
-    return this.repeating.has(id);
   }
 
   /** The form that threads and messages carry. */

@@ -1,6 +1,5 @@
 import type { Engine } from '../engine';
 import { oneAtATime } from '../one-at-a-time';
-import { leaveFolder } from './leave-folder';
 
 /**
  * Threads and messages carry copies of their folders. When a folder is renamed or deleted, or gets
@@ -36,7 +35,7 @@ export class OutdatedFolders {
     const { store, places } = this.engine;
     await store.changeSlowly(places.uidsIn(id).reverse(), (change, uid) => {
       const place = this.ended ? undefined : places.at(id, uid);
-      if (place) leaveFolder(change, this.engine, place);
+      if (place) places.take(change, place);
     });
   }
 

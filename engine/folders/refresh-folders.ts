@@ -47,11 +47,6 @@ export async function refreshFolders(
     roles = assignRoles(listed, chosen, former);
   }
   const listedPaths = new Set(roles.keys());
-  const isLeftOut = ({ path, flags }: ListedFolder) =>
-    !flags.has('\\Noselect') && !listedPaths.has(path);
-  engine.folders.noteRepeating(
-    everything.filter(isLeftOut).map(({ path }) => engine.ids.folder(path)),
-  );
   giveSnoozedRole(roles, engine, namespaceOfNewFolders(session, everything));
   engine.store.change('now', change => saveFolders(change, engine, roles, renamed, listedPaths));
   return listed;

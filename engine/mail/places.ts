@@ -224,16 +224,6 @@ export class Places {
     if (message) change.sumThread(message.threadId);
   }
 
-  /** The same message in a folder that is shown, where it has another row. */
-  twinOf(change: MailChange, messageId: string): MessageJSON | undefined {
-    return this.otherRow(
-      change,
-      messageId,
-      `EXISTS (SELECT 1 FROM EnginePlace JOIN EngineFolder ON EngineFolder.id = folderId
-        WHERE messageId = other.id)`,
-    );
-  }
-
   /** Two rows are one message. What was asked of the one that goes, and is kept on it, is meant for the other. */
   join(change: MailChange, going: MessageJSON, stayingId: string): void {
     this.database.run(
@@ -323,30 +313,20 @@ export class Places {
    * snoozes and the open conversation. Returns whether it has a place now.
    */
   private takeOverCopy(change: MailChange, messageId: string): boolean {
-    const isCopy = `other.marks & ${mark.copy} AND other.lostAt IS NULL`;
-    const message = this.otherRow(change, messageId, isCopy);
-    if (!message) return false;
-    this.join(change, message, messageId);
-    // A task may be moving the copy, which then lies nowhere either.
-    return this.of(messageId).length > 0;
-  }
-
-  /** @param condition in SQL, on the `EngineMessage` named "other" */
-  private otherRow(
-    change: MailChange,
-    messageId: string,
-    condition: string,
-  ): MessageJSON | undefined {
-    const other = this.database.get<{ id: string }>(
+    const copy = this.database.get<{ id: string }>(
       `SELECT other.id FROM EngineMessage AS one
         JOIN Message AS row ON row.id = one.id
         JOIN Message AS twin ON twin.headerMessageId = row.headerMessageId
         JOIN EngineMessage AS other ON other.id = twin.id
         WHERE one.id = ? AND other.id != one.id AND other.accountId = one.accountId
-          AND other.digest = one.digest AND ${condition}`,
+          AND other.digest = one.digest AND other.marks & ${mark.copy} AND other.lostAt IS NULL`,
       messageId,
     );
-    return other && change.message(other.id);
+    const message = copy && change.message(copy.id);
+    if (!message) return false;
+    this.join(change, message, messageId);
+    // A task may be moving the copy, which then lies nowhere either.
+    return this.of(messageId).length > 0;
   }
 }
 

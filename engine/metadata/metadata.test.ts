@@ -1,5 +1,3 @@
-import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import type { ThreadJSON } from '../model-json';
@@ -28,29 +26,4 @@ it('keeps a snooze time through a deleted database, and tells when it has passed
   expect(Date.now() / 1000 - expiration).toBeLessThan(1.5);
   expect(line).toMatchObject({ modelClass: 'Thread', modelJSONs: [{ id: modelId }] });
   expect(second.lines.filter(isExpired)).toHaveLength(1);
-});
-
-it('says when a conversation was put off that the former version has put off', async () => {
-  bed.server.deliver('ann@example.org', letter('Later'));
-  const former = await bed.start();
-  // Once its text is here, the conversation has nothing else to tell.
-  const isRead = ({ snippet }: ThreadJSON) => Boolean(snippet);
-  const { id: modelId } = await former.waitForObject('Thread', isRead);
-  const fields = { modelId, modelClassName: 'thread', pluginId: 'thread-snooze' };
-  await former.perform('SyncbackMetadataTask', { ...fields, value: { expiration: 4e9 } });
-  await former.kill();
-  const [state, database] = ['drovan-annexampleorg.state', 'larchfield.db'].map(
-    name => new Sqlite(join(bed.configDir, name)),
-  );
-  state!.exec('DROP TABLE SharedMetadata');
-  database!.exec(
-    "UPDATE Thread SET data = json_remove(data, '$.metadata[0].owner', '$.metadata[0].decidedAt')",
-  );
-  for (const file of [state, database]) file!.close();
-
-  const updated = await bed.start();
-  const { metadata } = await updated.waitForObject<ThreadJSON>('Thread');
-  expect(metadata).toMatchObject([
-    { value: { expiration: 4e9 }, owner: expect.any(String), decidedAt: expect.any(Number) },
-  ]);
 });

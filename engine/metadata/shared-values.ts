@@ -23,7 +23,6 @@ export class SharedValues {
   ) {}
 
   start(): void {
-    this.dateFormerDecisions();
     if (!this.service?.hasToken) return;
     // Not at once: the change that the value belongs to is not committed yet.
     this.engine.metadata.onDecision = () => this.tellIn(0);
@@ -39,23 +38,6 @@ export class SharedValues {
     clearTimeout(this.timer);
     this.ending.abort();
     this.engine.metadata.onDecision = () => undefined;
-  }
-
-  /**
-   * Conversations that were put off before devices told each other of it do not say when that was decided. The hosted
-   * service passes on what its own engines say, and leaves out the others.
-   */
-  private dateFormerDecisions(): void {
-    const { metadata, store } = this.engine;
-    const undated = metadata.untold().flatMap(({ owner, pluginId }) => {
-      const thread = store.thread(store.threadKnowing(owner) ?? '');
-      const item = thread?.metadata.find(each => each.pluginId === pluginId);
-      return item && !item.decidedAt ? [thread!.id] : [];
-    });
-    if (undated.length === 0) return;
-    store.change('now', change => {
-      for (const id of undated) change.printThread(id);
-    });
   }
 
   private tellIn(wait: number): void {

@@ -1,6 +1,6 @@
 import { writeSync } from 'node:fs';
 import { MailDatabase } from '../database/mail-database';
-import { isMigrated, migrate as migrateDatabase } from '../database/migrate';
+import { migrate as migrateDatabase } from '../database/migrate';
 import { finishRemovals, forgetOldStates } from '../forgotten-accounts';
 import type { Mode } from './run';
 
@@ -11,10 +11,6 @@ const PATIENCE = 30_000;
 export const migrate: Mode = async ({ configDir }) => {
   const database = MailDatabase.open(configDir, { patience: PATIENCE });
   const tell = (text: string) => void writeSync(1, `${text}\n`);
-  // 0: there was none.
-  const updatedFrom =
-    (!isMigrated(database) && database.sqlite.pragma('user_version', { simple: true })) ||
-    undefined;
   try {
     migrateDatabase(database, tell);
     await finishRemovals(configDir, database, () => tell('running migration'));
@@ -22,5 +18,5 @@ export const migrate: Mode = async ({ configDir }) => {
     database.close();
   }
   forgetOldStates(configDir);
-  return { updatedFrom };
+  return {};
 };

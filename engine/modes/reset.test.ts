@@ -5,7 +5,6 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
 import { engineAccount, startEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
-import { openLocalMail } from '../../testing/local-mail';
 import { MailDatabase } from '../database/mail-database';
 import type { MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
 import { StateFile, stateFilePath } from '../state-file';
@@ -127,12 +126,4 @@ it('makes a database that windows can open, for its owner alone', async () => {
   expect(window.pragma('journal_mode = WAL', { simple: true })).toBe('wal');
   expect(window.prepare('SELECT * FROM Thread').all()).toEqual([]);
   window.close();
-});
-
-it('tells by which version a database was made that it has updated', async () => {
-  const { database, close } = await openLocalMail(bed.configDir);
-  database.sqlite.pragma('user_version = 4');
-  close();
-  const migrated = await startEngine({ configDir: bed.configDir, mode: 'migrate' });
-  expect(await migrated.ended).toMatchObject({ code: 0, final: '{"updatedFrom":4}' });
 });

@@ -52,19 +52,6 @@ it('finds conversations by all that was said in them, and by where they lie', as
   await expect.poll(() => found('lighthouse AND pity AND open'), SOON).toEqual(['Harbour']);
 }, 60_000);
 
-it('finds again what the search of a former version had lost', async () => {
-  bed.server.deliver(ann, letter('Harbour', { text: 'The lighthouse is closed' }));
-  const former = await bed.start();
-  await expect.poll(() => found('lighthouse'), SOON).toEqual(['Harbour']);
-  await former.kill();
-  const database = new Sqlite(join(bed.configDir, 'larchfield.db'));
-  database.exec("UPDATE ThreadSearch SET body = ''; PRAGMA user_version = 3");
-  database.close();
-  expect(found('lighthouse')).toEqual([]);
-  await bed.start();
-  await expect.poll(() => found('lighthouse'), SOON).toEqual(['Harbour']);
-}, 60_000);
-
 it('finds every conversation of a mailbox that is read in a thread of its own', async () => {
   const count = 400;
   for (let i = 0; i < count; i++) bed.server.deliver(ann, letter(`Ship ${i}`, { text: 'Ahoy' }));

@@ -14,11 +14,10 @@ import {
   notesOfUndo,
   showWishes,
   threadsOf,
-  withTwinsExpected,
   type MailTask,
   type MessageNote,
 } from './message-notes';
-import { foldersOf, noteOfExchange, undoOfExchange, withLabelLeft } from './label-moves';
+import { foldersOf, noteOfExchange, undoOfExchange } from './label-moves';
 import { moveMessages } from './move-messages';
 import { movesThatStand } from './moves-that-stand';
 import type { TaskWork } from './task-work';
@@ -58,11 +57,6 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
     );
     return [...ofThreads, ...messagesOf(task, engine)].flatMap(noteMove);
   },
-
-  completeNotes: (notes, _task, engine) =>
-    ((notes ?? []) as MessageNote[]).map(note =>
-      withTwinsExpected(withLabelLeft(note, engine), engine),
-    ),
 
   changeLocally: showWishes,
 

@@ -35,8 +35,6 @@ export const destroyCategoryTask: TaskWork<DestroyCategoryTask, Notes> = {
     return { moves: wishes.moves(), seen, time: Date.now() };
   },
 
-  completeNotes: notes => ({ moves: [], seen: {}, time: 0, ...notes }),
-
   changeLocally() {
     // Nothing is shown before the server has agreed.
   },

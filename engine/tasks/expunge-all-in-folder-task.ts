@@ -37,9 +37,6 @@ export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
     return { seen, coming, leaving, time: Date.now() };
   },
 
-  // Where no time was noted, nothing that nobody has looked at may go.
-  completeNotes: notes => ({ seen: null, coming: [], leaving: [], time: 0, ...notes }),
-
   changeLocally() {
     // The folder empties as the server does it.
   },

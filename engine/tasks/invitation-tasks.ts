@@ -53,8 +53,6 @@ interface Notes {
 }
 
 const noteTime = (): Notes => ({ since: Date.now() });
-/** A former version has noted nothing. */
-const knownTime = (notes: Partial<Notes> | null): Notes => ({ since: 0, ...notes });
 
 interface SendEventInviteTask extends Letter {
   readonly to: readonly string[];
@@ -66,7 +64,6 @@ export const sendEventInviteTask: TaskWork<SendEventInviteTask, Notes> = {
   hasToFinish: true,
   shown: ({ ics: _, ...task }) => task,
   prepare: noteTime,
-  completeNotes: knownTime,
   changeLocally: () => undefined,
 
   async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
@@ -105,7 +102,6 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, Notes> = {
   hasToFinish: true,
   shown: ({ ics: _, ...task }) => task,
   prepare: noteTime,
-  completeNotes: knownTime,
   changeLocally: () => undefined,
 
   async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {

@@ -42,15 +42,6 @@ export function noteOfExchange(
   };
 }
 
-/** For notes of a former version, which took a message out of all its folders at once. */
-export function withLabelLeft(note: MessageNote, { folders }: Engine): MessageNote {
-  const { expectedIn = [], folderId, wish } = note;
-  if (!folders.areLabels || wish.folderId === undefined || wish.leaves !== undefined) return note;
-  // Where it showed was left to chance, and the person wanted it out of the inbox.
-  const inbox = expectedIn.find(id => folders.current(id)?.role === 'inbox');
-  return { ...note, wish: { ...wish, leaves: inbox ?? folderId } };
-}
-
 /** What gives a message back the label that it had before, and leaves those that it had all the while. */
 export function undoOfExchange(
   { folderId, labels = [], wish }: MessageNote,

@@ -1,5 +1,3 @@
-import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
@@ -225,37 +223,6 @@ it('wakes only what still waits, and leaves its labels', async () => {
   expect(onServer('Done')).toEqual(['Family', ALL].sort());
 });
 
-it('puts mail back into the inbox that a former version has shown elsewhere', async () => {
-  add('Picnic', 'INBOX', IMPORTANT);
-  const former = await bed.start();
-  await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['INBOX', IMPORTANT]);
-  await former.kill();
-  const database = new Sqlite(join(bed.configDir, 'larchfield.db'));
-  const { localStatus: _, ...important } = folder(IMPORTANT) as FolderJSON & {
-    localStatus: object;
-  };
-  const shown = JSON.stringify(important);
-  database.exec('DELETE FROM ThreadCategory');
-  database
-    .prepare(`INSERT INTO ThreadCategory (id, value, inAllMail) SELECT id, ?, 1 FROM Thread`)
-    .run(important.id);
-  database
-    .prepare(`UPDATE Thread SET data = json_set(data, '$.folders', json(?))`)
-    .run(`[${shown}]`);
-  database
-    .prepare(
-      `UPDATE Message SET data = json_remove(json_set(data, '$.folder', json(?)), '$.otherFolders')`,
-    )
-    .run(shown);
-  database.pragma('user_version = 4');
-  database.close();
-  expect(shownIn('Picnic')).toEqual([IMPORTANT]);
-
-  await bed.start();
-  await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['INBOX', IMPORTANT]);
-  expect(bed.stored('Message')).toMatchObject([{ folder: { role: 'inbox' } }]);
-});
-
 it('keeps mail archived while Gmail has had enough of this account', async () => {
   add('Picnic', 'INBOX', 'Family');
   const engine = await bed.start();
@@ -270,29 +237,4 @@ it('keeps mail archived while Gmail has had enough of this account', async () =>
   bed.server.gmail!.throttled = undefined;
   expect((await (await bed.start()).endOf(id)).error).toBeUndefined();
   expect(onServer('Picnic')).toEqual(['Family', ALL].sort());
-});
-
-it('takes out of the inbox what a former version was to archive, wherever it showed that', async () => {
-  add('Picnic', 'INBOX', IMPORTANT);
-  const former = await bed.start();
-  await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['INBOX', IMPORTANT]);
-  const { network } = bed.server.imap;
-  network.offline = true;
-  network.cut();
-  const threadIds = [threadOf('Picnic')!.id];
-  const id = former.queue('ChangeFolderTask', { threadIds, folder: folder(ALL) });
-  await expect.poll(() => shownIn('Picnic'), SOON).toEqual([IMPORTANT]);
-  await former.kill();
-  const state = new Sqlite(join(bed.configDir, 'drovan-annexampleorg.state'));
-  const expectedIn = JSON.stringify([folder(IMPORTANT).id, folder('INBOX').id]);
-  state
-    .prepare(
-      `UPDATE StoredTask SET notes = json_remove(json_set(notes, '$[0].folderId', ?,
-        '$[0].expectedIn', json(?)), '$[0].wish.leaves', '$[0].labels')`,
-    )
-    .run(folder(IMPORTANT).id, expectedIn);
-  state.close();
-  network.offline = false;
-  expect((await (await bed.start()).endOf(id)).error).toBeUndefined();
-  expect(onServer('Picnic')).toEqual([ALL, IMPORTANT]);
 });

@@ -2,7 +2,7 @@ import type { TaskJSON } from '../model-json';
 
 /** A change to the calendar of which others may have to hear. */
 export interface MeetingChange extends TaskJSON {
-  /** As the client has written them. Undefined from a former version, whose windows ask for them by themselves. */
+  /** As the client has written them. */
   readonly letters?: readonly TaskJSON[];
 }
 

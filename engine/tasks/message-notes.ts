@@ -5,7 +5,6 @@ import type { MailChange } from '../mail/mail-change';
 import { groupByFolder, type Place } from '../mail/places';
 import type { Wish } from '../mail/wishes';
 import type { FolderJSON, MessageJSON, TaskJSON } from '../model-json';
-import { leaveFolder } from '../folders/leave-folder';
 import { findInFolder } from './find-in-folder';
 import { StoredTasks } from './stored-tasks';
 
@@ -39,14 +38,12 @@ export interface MessageNote {
   readonly labels?: readonly string[];
 }
 
-export function noteOf(message: MessageJSON, wish: Wish, engine: Engine): MessageNote {
-  const { places, wishes } = engine;
+export function noteOf(message: MessageJSON, wish: Wish, { places, wishes }: Engine): MessageNote {
   const { id, hMsgId, folder, unread, starred } = message;
-  const digest = places.digestOf(id);
   return {
     id,
     hMsgId,
-    digest,
+    digest: places.digestOf(id),
     unread,
     starred,
     wish,
@@ -55,7 +52,6 @@ export function noteOf(message: MessageJSON, wish: Wish, engine: Engine): Messag
     time: Date.now(),
     expectedIn: [
       ...places.shownPlaces(id).map(({ folderId }) => folderId),
-      ...twinFolders({ id, hMsgId, digest, folderId: folder.id }, engine),
       ...wishes.folderIdsOf(id),
     ],
   };
@@ -69,26 +65,6 @@ function twinsOf(
   return store
     .messagesNamed(hMsgId)
     .filter(other => other.id !== id && places.digestOf(other.id) === digest);
-}
-
-/** Former notes do not say where else the message lay. */
-export function withTwinsExpected(note: MessageNote, engine: Engine): MessageNote {
-  const { expectedIn = [] } = note;
-  return { ...note, expectedIn: [...expectedIn, ...twinFolders(note, engine)] };
-}
-
-/**
- * A former version has shown folders that only repeat others, and the first look at the server takes them out. Elsewhere
- * a second copy is one of its own.
- */
-function twinFolders(
-  note: Pick<MessageNote, 'id' | 'hMsgId' | 'digest' | 'folderId'>,
-  engine: Engine,
-): readonly string[] {
-  const { folders } = engine;
-  const isOfAll = folders.withRole('all') !== undefined && !folders.areLabels;
-  if (!isOfAll && folders.current(note.folderId)) return [];
-  return twinsOf(note, engine).map(({ folder }) => folder.id);
 }
 
 /**
@@ -220,7 +196,7 @@ export async function inTheirFolders(
     engine.store.change('now', change => {
       for (const { id } of left) {
         for (const place of places.of(id)) {
-          if (!engine.folders.get(place.folderId)) leaveFolder(change, engine, place);
+          if (!engine.folders.get(place.folderId)) places.take(change, place);
         }
         places.findCopy(change, id);
       }

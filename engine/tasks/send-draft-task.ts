@@ -49,11 +49,6 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     return { mayLeaveElsewhere: before !== undefined, decided };
   },
 
-  completeNotes: (notes, task, engine) => ({
-    ...sendDraftTask.prepare(task, engine),
-    ...notes,
-  }),
-
   changeLocally(_change, { draft }, _notes, { sentMail }) {
     sentMail.underWay.add(draft.hMsgId);
   },

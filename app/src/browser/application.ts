@@ -98,10 +98,9 @@ export class Application extends EventEmitter {
   prepare() {
     const environment = process.env.QUENBY_ENV as keyof typeof IDENTITY_ROOTS;
     const identityServer = IDENTITY_ROOTS[environment] ?? IDENTITY_ROOTS.production;
-    this.migration = migrateDatabase(this.host, identityServer).then(updatedFrom => {
-      this.keptStorage.noteUpdate(updatedFrom);
-      return this.host.database.prepare();
-    });
+    this.migration = migrateDatabase(this.host, identityServer).then(() =>
+      this.host.database.prepare(),
+    );
     this.migration.catch(() => {}); // told to the person once there are windows
     const { languages, options } = this;
     initializeLocalization(languages.languagesFor(chosenLanguage(options.configDirPath)));

@@ -31,7 +31,7 @@ function start() {
   return { file, tell, exit: () => host.emit('will-exit') };
 }
 
-it('begins with what the storage of an earlier version has, and goes on from there', () => {
+it('begins with what the page has, and goes on from there', () => {
   const { file, tell, exit } = start();
   expect(file.entries()).toBeNull();
   // The other entries are still in the storage alone: with this one, a file would lack them.
@@ -67,17 +67,4 @@ it.each(['waits', 'quits at once'])(
 it('asks the page again when the file is damaged', async () => {
   await writeFile(path, '{"MailRules');
   expect(start().file.entries()).toBeNull();
-});
-
-it.each([
-  ['asks the page again after a version has run that knows no file', 4, null],
-  ['goes on with the file after later versions', 5, { [RULES]: 'held' }],
-  ['goes on with the file at every other start', undefined, { [RULES]: 'held' }],
-])('%s', async (_, updatedFrom, held) => {
-  await writeFile(path, JSON.stringify({ [RULES]: 'held' }));
-  const { file } = start();
-  file.noteUpdate(updatedFrom);
-  expect(file.entries()).toEqual(held);
-  // Also when that start is cut off.
-  expect(start().file.entries()).toEqual(held);
 });

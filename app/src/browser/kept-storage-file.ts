@@ -1,17 +1,15 @@
-import { readFileSync, rmSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { DesktopHost } from '../../../host/contract';
 import { isHash } from '../flux/models/utils/plain-objects';
 import { isKept, type KeptEntries } from '../platform/kept-storage';
 import { atomicWriteFileSync } from './atomic-write';
 import { ClientPages } from './client-pages';
-import { keptStoragePath } from './room-for-storage';
 
 /** Sorted mail changes several entries in a row. */
 const WRITE_AFTER_MS = 100;
 /** After which a full disk may have room again. */
 const TRY_AGAIN_AFTER_MS = 30_000;
-/** Programs that make an older database know nothing of this file. */
-const FIRST_DATABASE_VERSION = 5;
 
 /**
  * Holds what no page may lose from its storage, and has it in a file. What it holds is newer than that storage,
@@ -23,25 +21,13 @@ export class KeptStorageFile {
   private nextWrite: NodeJS.Timeout | undefined;
 
   constructor(configDirPath: string) {
-    this.path = keptStoragePath(configDirPath);
+    this.path = join(configDirPath, 'kept-storage.json');
     this.held = this.read();
   }
 
   /** Null when the page is to tell. */
   entries(): KeptEntries | null {
     return this.held && Object.fromEntries(this.held);
-  }
-
-  /**
-   * Somebody may have gone back to a former version of the program for a while. What they have changed there is in the
-   * storage alone, and newer than the file.
-   *
-   * @param updatedFrom the database's version, where an earlier program has made it
-   */
-  noteUpdate(updatedFrom: number | undefined) {
-    if (updatedFrom === undefined || updatedFrom >= FIRST_DATABASE_VERSION) return;
-    this.held = null;
-    rmSync(this.path, { force: true });
   }
 
   answer(host: Pick<DesktopHost, 'onPage' | 'onPageSync' | 'once'>) {

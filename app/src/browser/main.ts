@@ -5,7 +5,6 @@ import { readBuildManifest } from './build-manifest';
 import { configDirPathOf, setupConfigDir } from './config-directory';
 import { parseCommandLine, withPathsIn } from './launch-options';
 import { hardenProcess } from './process-hardening';
-import { requireRoomForStorage } from './room-for-storage';
 import { handleInstallerEvent } from './updates/installer-events';
 
 /** The built program lies in its own resource directory. */
@@ -30,7 +29,6 @@ async function start() {
   };
   try {
     setupConfigDir(options.configDirPath);
-    requireRoomForStorage(options.configDirPath);
     const headStart = await takeHeadStart(options);
     // While Chromium is starting: most of our code is in there, and takes its time too.
     const { runApplication } = await import('./run-application');

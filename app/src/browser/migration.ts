@@ -46,13 +46,9 @@ const pageOf = ({ title, text }: Notice) => `<!doctype html>
 
 /**
  * Has the engine bring the local database up to date. Fails with a text for the person. To be called
- * before the host is ready: most often the engine has ended by then. Gives the version that it had,
- * where an earlier program has made it.
+ * before the host is ready: most often the engine has ended by then.
  */
-export async function migrateDatabase(
-  host: DesktopHost,
-  identityServer: string,
-): Promise<number | undefined> {
+export async function migrateDatabase(host: DesktopHost, identityServer: string): Promise<void> {
   console.log('Running database migrations');
   const ready = once(host, 'ready');
   let status = null as HostWindow | null;
@@ -71,9 +67,8 @@ export async function migrateDatabase(
         },
       },
     );
-    const { updatedFrom } = responseOf('migrate', outcome);
+    responseOf('migrate', outcome);
     console.log(withoutSecrets(outcome.output + outcome.errorOutput));
-    return updatedFrom as number | undefined;
   } finally {
     isOver = true;
     status?.destroy();

@@ -183,11 +183,6 @@ describe('deleting an event', () => {
     expect(texts.map(({ ics }) => /SEQUENCE:\d/.exec(ics)?.[0])).toEqual(
       [4, 5, 6].map(number => `SEQUENCE:${number}`),
     );
-    // A change of a former version has none with it. Every browser that hears of its end asks for the same one.
-    task.onSuccess();
-    expect(queued.splice(0)).toHaveLength(1);
-    new DestroyModelTask({ ...task.toJSON(), letters: undefined }).onSuccess();
-    expect(queued.map(({ id }) => id)).toEqual([cancellations[0]!.id]);
   });
 
   it('takes along the copy of a second account, and tells nobody of that', () => {

@@ -2,7 +2,6 @@ import type { Application } from '../application';
 import type { ClientPages } from '../client-pages';
 import { addToProgram } from './assistant-programs';
 import { McpListener } from './listener';
-import { hideTokenFromOtherUsers } from './program-settings';
 import { McpTokenKeeper } from './token-keeper';
 
 /** Does for the MCP server's page what a page cannot: listening, secrets, other programs' settings. */
@@ -14,10 +13,7 @@ export function answerMcpRequests(
   const token = async () => (await keeper.read()).token;
   const listener = new McpListener(token);
 
-  pages.answer('mcp:listen', async (window, port) => {
-    await listener.listen(window, port);
-    await hideTokenFromOtherUsers().catch(error => console.warn('[MCP Server]', error));
-  });
+  pages.answer('mcp:listen', (window, port) => listener.listen(window, port));
   pages.answer('mcp:stop', () => listener.stop());
   pages.hear('mcp:answer', (_window, ...args) => listener.answer(...args));
   pages.hear('mcp:answer-data', (_window, ...args) => listener.answerData(...args));

@@ -1,10 +1,8 @@
-import { existsSync } from 'node:fs';
 import { chmod, mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { addToProgram } from './assistant-programs';
-import { hideTokenFromOtherUsers } from './program-settings';
 
 const access = { url: 'http://127.0.0.1:2587/mcp', token: 'a-token' };
 const table = `[mcp_servers.quenby]
@@ -63,27 +61,6 @@ it('keeps what else Claude Desktop knows', async () => {
   expect(mcpServers.quenby.env).toEqual({ QUENBY_TOKEN: 'Bearer a-token' });
   // Every user of the computer can read the arguments of a program that runs.
   expect(JSON.stringify(mcpServers.quenby.args)).not.toContain('a-token');
-});
-
-it('takes the token out of arguments that an earlier version has written', async () => {
-  await hideTokenFromOtherUsers();
-  expect(existsSync(desktop())).toBe(false);
-  await mkdir(join(home, '.config', 'Claude'), { recursive: true });
-  const args = ['mcp-remote@0.18.3', access.url, '--header', 'Authorization: Bearer a-token'];
-  const other = { command: 'x', args };
-  const write = (quenby: object) =>
-    writeFile(desktop(), JSON.stringify({ mcpServers: { other, quenby } }));
-  await write({ command: 'npx', args, env: { DEBUG: '1' } });
-  await hideTokenFromOtherUsers();
-  const { mcpServers } = JSON.parse(await readFile(desktop(), 'utf8'));
-  expect(mcpServers).toEqual({
-    other,
-    quenby: {
-      command: 'npx',
-      args: [...args.slice(0, 3), 'Authorization:${QUENBY_TOKEN}'],
-      env: { DEBUG: '1', QUENBY_TOKEN: 'Bearer a-token' },
-    },
-  });
 });
 
 it.each(['{ broken', '[]', '{"mcpServers":[]}', Buffer.from([123, 0xff, 125])])(

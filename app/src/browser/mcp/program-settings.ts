@@ -12,7 +12,6 @@ const REMOTE_PROXY = 'mcp-remote@0.18.3';
 
 /** In the proxy's arguments in place of the token: every user of this computer can read those while it runs. */
 const TOKEN_HEADER = 'Authorization:${QUENBY_TOKEN}';
-const PLAIN_HEADER = /^Authorization: (Bearer .+)$/;
 
 const CODEX_TABLE = '[mcp_servers.quenby]';
 /** The same headers in another spelling. Beside ours, Codex could no longer read any of its settings. */
@@ -21,43 +20,21 @@ const CODEX_HEADERS = '[mcp_servers.quenby.http_headers]';
 export async function addToClaudeDesktop({ url, token }: McpAccess): Promise<boolean> {
   // A file in a folder that nobody reads would look like success.
   if (!existsSync(claudeDesktopFolder())) return false;
-  await changeClaudeDesktop(() => ({
-    command: 'npx',
-    args: [
-      ...[REMOTE_PROXY, url, '--allow-http', '--transport', 'http-only'],
-      ...['--header', TOKEN_HEADER],
-    ],
-    env: { QUENBY_TOKEN: `Bearer ${token}` },
-  }));
-  return true;
-}
-
-/** Mends what earlier versions have written: there the token was an argument. */
-export async function hideTokenFromOtherUsers(): Promise<void> {
-  if (!existsSync(claudeDesktopFile())) return;
-  await changeClaudeDesktop(entry => {
-    const { args, env = {} } = isHash(entry) ? entry : {};
-    if (!Array.isArray(args) || !isHash(env)) return null;
-    const header = args.find(arg => PLAIN_HEADER.test(arg));
-    if (!header || !args.some(arg => String(arg).startsWith('mcp-remote'))) return null;
-    return {
-      ...(entry as object),
-      args: args.with(args.indexOf(header), TOKEN_HEADER),
-      env: { ...env, QUENBY_TOKEN: PLAIN_HEADER.exec(header)![1] },
-    };
-  });
-}
-
-/** @param edit gets our present entry, and returns null when that is to stay */
-async function changeClaudeDesktop(edit: (entry: unknown) => object | null): Promise<void> {
   await change(claudeDesktopFile(), text => {
     const settings: unknown = text === null ? {} : JSON.parse(text);
     const servers = isHash(settings) ? (settings.mcpServers ?? {}) : null;
     if (!isHash(settings) || !isHash(servers)) throw new Error('These are no settings');
-    const quenby = edit(servers.quenby);
-    if (!quenby) return text;
+    const quenby = {
+      command: 'npx',
+      args: [
+        ...[REMOTE_PROXY, url, '--allow-http', '--transport', 'http-only'],
+        ...['--header', TOKEN_HEADER],
+      ],
+      env: { QUENBY_TOKEN: `Bearer ${token}` },
+    };
     return JSON.stringify({ ...settings, mcpServers: { ...servers, quenby } }, null, 2);
   });
+  return true;
 }
 
 export async function addToCodex({ url, token }: McpAccess): Promise<boolean> {

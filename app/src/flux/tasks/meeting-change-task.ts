@@ -1,4 +1,3 @@
-import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import type { ModelJSON } from '../models/utils/model-json';
@@ -32,12 +31,6 @@ export abstract class MeetingChangeTask extends Task {
   override willBeQueued(): void {
     this.letters = this.namedLetters().map(letter => letter.toJSON());
     this.queuedAt = Date.now();
-  }
-
-  /** A former version has left the letters to the windows, and its change may have waited for the server until now. */
-  override onSuccess(): void {
-    if (this.letters) return;
-    for (const letter of this.namedLetters()) Actions.queueTask(letter);
   }
 
   /** By these names the engine knows what a letter is about, and sends it once, whoever asks. */
