@@ -106,9 +106,12 @@ it('archives what is open, goes on with unread mail beside it, and takes it back
 it('stars and deletes under the pointer, without opening anything', async () => {
   await row('Offer').click();
   await row('Lunch').hover();
-  await row('Lunch').getByRole('button', { name: 'Star' }).click();
+  await row('Lunch').locator('.thread-icon').click();
   await expect.poll(() => onServer('INBOX'), patiently).toMatchObject({ Lunch: '\\Flagged' });
   await row('Plans').hover();
+  // Tab would lead the keyboard to this row's buttons, though it is at another one.
+  const tabStops = (all: readonly HTMLElement[]) => all.filter(({ tabIndex }) => tabIndex >= 0);
+  expect(await row('Plans').locator('.action').evaluateAll(tabStops)).toEqual([]);
   await row('Plans').getByRole('button', { name: 'Trash' }).click();
   await expect.poll(() => onServer('Trash'), patiently).toHaveProperty('Plans');
   expect(await page.locator('.list-item.focused .subject').textContent()).toBe('Offer');

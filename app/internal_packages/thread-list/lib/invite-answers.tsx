@@ -57,6 +57,7 @@ export function InviteAnswers({ message, invitation }: InviteAnswersProps) {
         <button
           key={status}
           type="button"
+          tabIndex={-1}
           className={`btn btn-small ${status === given ? 'btn-disabled' : ''}`}
           onClick={press(() => answer(status))}
         >

@@ -40,6 +40,8 @@ function quickAction(action: QuickAction) {
     return (
       <div
         {...pressable(act)}
+        // Tab would lead to it below a resting pointer, far from the conversation that the keys are at.
+        tabIndex={-1}
         className={`action ${className}`}
         style={{ order }}
         title={label()}
