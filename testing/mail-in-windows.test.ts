@@ -181,6 +181,7 @@ it('acts on selected conversations of both accounts at once', async () => {
   await row('Report').click();
   await row('Lunch').click({ modifiers: ['Control'] });
   await page.getByText('Selected Messages').waitFor();
+  await page.getByRole('status').getByText('2 threads selected').waitFor();
   await page.getByRole('button', { name: 'Mark as Read' }).click();
   await expect
     .poll(() => onServer('INBOX'), patiently)

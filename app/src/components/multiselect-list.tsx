@@ -16,6 +16,7 @@ import {
 } from './multiselect-list-interaction-handler';
 import { MultiselectSplitInteractionHandler } from './multiselect-split-interaction-handler';
 import { selectAll } from './select-all';
+import { SelectionStatus } from './selection-status';
 import { Spinner } from './spinner';
 
 /** What a `FocusContainer` around the list gives it. */
@@ -153,6 +154,7 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
           onSelect={this.click}
           onDragStart={this.startDrag}
         />
+        <SelectionStatus dataSource={dataSource} collection={others.collection} />
       </KeyCommandsRegion>
     );
   }

@@ -3,6 +3,7 @@ import { isEqualReact } from '../flux/models/utils/equality';
 import { localized } from '../intl';
 import { closeByGoingBack } from '../services/back-button';
 import { LeavingPart } from './leaving-part';
+import { selectionLabel } from './selection-label';
 import { useLeavingItems } from './use-leaving-items';
 
 export interface MultiselectToolbarProps {
@@ -36,7 +37,7 @@ function SelectionBar(props: MultiselectToolbarProps) {
   const layers = useMemo(
     () =>
       selectionCount > 0
-        ? [{ key: 'selection', label: labelFor(selectionCount, collection), toolbarElement }]
+        ? [{ key: 'selection', label: selectionLabel(selectionCount, collection), toolbarElement }]
         : [],
     [selectionCount, collection, toolbarElement],
   );
@@ -64,15 +65,4 @@ function SelectionBar(props: MultiselectToolbarProps) {
 function transitionClasses(isLeaving: boolean): string {
   const name = `selection-bar-absolute-${isLeaving ? 'exit' : 'enter'}`;
   return `${name} ${name}-active`;
-}
-
-function labelFor(count: number, collection: string): string {
-  switch (collection) {
-    case 'thread':
-      return count === 1 ? localized('1 thread selected') : localized('%@ threads selected', count);
-    case 'draft':
-      return count === 1 ? localized('1 draft selected') : localized('%@ drafts selected', count);
-    default:
-      return localized('%@ selected', count);
-  }
 }
