@@ -9,6 +9,7 @@ import {
   elementAttributes,
   showMenuOfTile,
   type AttachmentTileProps,
+  type TileActions,
 } from './attachment-tiles/tile-props';
 import { Flexbox } from './flexbox';
 import { pressable } from './pressable';
@@ -36,6 +37,8 @@ export function AttachmentItem(props: AttachmentItemProps) {
     <div
       {...elementAttributes(others)}
       ref={ref}
+      role="group"
+      aria-label={displayName}
       className={['umbrine-attachment-item file-attachment-item', className]
         .filter(Boolean)
         .join(' ')}
@@ -44,7 +47,11 @@ export function AttachmentItem(props: AttachmentItemProps) {
       onMouseDownCapture={() => draggable && filePath && prepareFileForDrag(filePath, filePath)}
       onDragStart={event => dragFile(event, { contentType, filePath })}
       onDoubleClick={onOpenAttachment}
-      onKeyDown={focusable ? event => hearKey(event, onPreviewAttachment) : undefined}
+      onKeyDown={
+        focusable
+          ? event => hearKey(event, { open: onOpenAttachment, preview: onPreviewAttachment })
+          : undefined
+      }
       onContextMenu={() =>
         showMenuOfTile({
           open: onOpenAttachment,
@@ -98,11 +105,13 @@ export function AttachmentItem(props: AttachmentItemProps) {
 AttachmentItem.displayName = 'AttachmentItem';
 AttachmentItem.containerRequired = false;
 
-function hearKey(event: KeyboardEvent<HTMLElement>, preview: (() => void) | undefined): void {
-  if (event.key === ' ' && preview) {
+function hearKey(event: KeyboardEvent<HTMLElement>, { open, preview }: TileActions): void {
+  const act = { Enter: open, ' ': preview }[event.key];
+  if (act) {
     event.preventDefault();
+    // The window has shortcuts on both keys.
     event.stopPropagation();
-    preview();
+    act();
   } else if (event.key === 'Escape') {
     event.currentTarget.blur();
   }

@@ -48,7 +48,8 @@ it('does with a file what is asked for by pointer and keyboard', () => {
   act(() => previewButton!.click());
   pressKey(tile, ' ');
   act(() => void tile.dispatchEvent(new MouseEvent('dblclick', { bubbles: true })));
-  expect([save, preview, open].map(action => action.mock.calls.length)).toEqual([2, 2, 1]);
+  pressKey(tile, 'Enter');
+  expect([save, preview, open].map(action => action.mock.calls.length)).toEqual([2, 2, 2]);
 
   act(() => tile.focus());
   pressKey(tile, 'Escape');

@@ -43,6 +43,8 @@ export function ImageAttachmentItem(props: ImageAttachmentItemProps) {
     <div
       {...elementAttributes(others)}
       ref={root}
+      role="group"
+      aria-label={displayName}
       className={classes.filter(Boolean).join(' ')}
       draggable={draggable}
     >
