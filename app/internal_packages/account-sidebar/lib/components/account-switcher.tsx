@@ -20,6 +20,8 @@ export function AccountSwitcher({ accounts, sidebarAccountIds }: AccountSwitcher
   const pressKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== ' ') return;
     event.preventDefault();
+    // The list has a shortcut on Enter.
+    event.stopPropagation();
     openMenu();
   };
   return (
