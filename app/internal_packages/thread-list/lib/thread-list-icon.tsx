@@ -1,6 +1,5 @@
 import { Actions, ExtensionRegistry, TaskFactory, localized } from 'quenby-exports';
-import { pressable } from 'quenby-component-kit';
-import { memo, type SyntheticEvent } from 'react';
+import { memo, type MouseEvent } from 'react';
 import { answerOf } from './answered';
 import type { ThreadListItem } from './thread-list-item';
 
@@ -10,8 +9,7 @@ interface ThreadListIconProps {
 
 /** Shows the state of a conversation, and stars it. */
 function Icon({ thread }: ThreadListIconProps) {
-  const label = thread?.starred ? localized('Unstar') : localized('Star');
-  const toggleStar = (event: SyntheticEvent) => {
+  const toggleStar = (event: MouseEvent) => {
     event.stopPropagation();
     if (!thread) return;
     const source = 'Thread List Icon';
@@ -19,12 +17,11 @@ function Icon({ thread }: ThreadListIconProps) {
   };
   return (
     <div
-      {...pressable(toggleStar)}
-      tabIndex={-1}
+      // Only for the pointer. Screen readers would name it after every row, which says itself what is starred.
+      aria-hidden
       className={`thread-icon ${iconClasses(thread)}`}
-      title={label}
-      aria-label={label}
-      aria-pressed={Boolean(thread?.starred)}
+      title={thread?.starred ? localized('Unstar') : localized('Star')}
+      onClick={toggleStar}
     />
   );
 }
