@@ -290,6 +290,10 @@ it('always has the focus on what a screen reader is to read, and a key that lead
   await page.keyboard.press('Escape');
   await expect.poll(focused, patiently).toMatch(/^listbox /);
   await show('split');
+  await row('Offer').click();
+  await opened('Offer');
+  await page.keyboard.press('Enter');
+  await expect.poll(focused, patiently).toBe('heading Offer');
 });
 
 it('opens a draft by keys', async () => {

@@ -46,9 +46,12 @@ export class ThreadList extends Component<object, ThreadListState> {
     window.addEventListener('resize', this.measure, true);
     const element = this.list.current!.rootElement!;
     element.addEventListener('contextmenu', this.showContextMenu);
+    // From the list alone: in an open message the key belongs to what has the focus there.
+    const enter = AppEnv.commands.add(element, 'core:focus-item', goToConversation);
     nameSwipes(element);
     this.stopFollowing = () => {
       stopListening();
+      enter.dispose();
       window.removeEventListener('resize', this.measure, true);
       element.removeEventListener('contextmenu', this.showContextMenu);
     };
@@ -157,6 +160,12 @@ function nameSwipes({ style }: HTMLElement) {
 
 function openInWindow(item: ThreadListItem) {
   if (!isClosedGroup(item)) Actions.popoutThread(conversationOf(item));
+}
+
+/** Beside the list it is open already, but the keyboard and screen readers are still at its row. */
+function goToConversation() {
+  if (WorkspaceStore.layoutMode() === 'list') return;
+  document.querySelector<HTMLElement>('.message-subject')?.focus({ preventScroll: true });
 }
 
 /** An empty list says by itself that mail is still coming. */
