@@ -6,7 +6,7 @@ import { UndoRedoToast } from './undo-redo-toast';
 
 type Block = { description: string; tasks: object[] };
 
-const { store, find, queueTask, SyncbackMetadataTask } = vi.hoisted(() => {
+const { store, find, queueTask, queueTasks, SyncbackMetadataTask } = vi.hoisted(() => {
   class Metadata {
     readonly pluginId = 'send-later';
     static forSaving = (saving: object) => saving;
@@ -16,6 +16,7 @@ const { store, find, queueTask, SyncbackMetadataTask } = vi.hoisted(() => {
     ) {}
   }
   const listeners = new Set<() => void>();
+  const taskListeners = new Set<(tasks: readonly object[]) => void>();
   let recent: Block | null = null;
   return {
     store: {
@@ -31,12 +32,21 @@ const { store, find, queueTask, SyncbackMetadataTask } = vi.hoisted(() => {
     },
     find: vi.fn(async () => ({ id: 'draft' })),
     queueTask: vi.fn(),
+    queueTasks: Object.assign(
+      (tasks: readonly object[]) => taskListeners.forEach(listener => listener(tasks)),
+      {
+        listen(listener: (tasks: readonly object[]) => void) {
+          taskListeners.add(listener);
+          return () => taskListeners.delete(listener);
+        },
+      },
+    ),
     SyncbackMetadataTask: Metadata,
   };
 });
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
-  Actions: { queueTask },
+  Actions: { queueTask, queueTasks },
   DatabaseStore: { find },
   Message: class {},
   SendSchedules: await import('../../../src/flux/models/send-schedule'),
@@ -83,6 +93,21 @@ it('goes at once when the change is undone', () => {
   show(block('Archived'));
   show(null);
   expect(text()).toBe('');
+});
+
+it('tells screen readers of each undo', async () => {
+  const note = () => document.querySelector('.visually-hidden');
+  const undo = () => act(() => queueTasks([{ isUndo: true }]));
+  act(() => queueTasks([{ isUndo: false }]));
+  expect(note()).toBeNull();
+  undo();
+  const first = note();
+  expect(first?.closest('[role=status]')?.textContent).toBe('Undoing changes');
+  await pass(1000);
+  undo();
+  expect(note()).not.toBe(first);
+  await pass(3000);
+  expect(note()).toBeNull();
 });
 
 it('stays while the pointer is on it', async () => {

@@ -1,4 +1,4 @@
-import { UndoRedoStore, localized } from 'quenby-exports';
+import { Actions, UndoRedoStore, localized } from 'quenby-exports';
 import { RetinaImg, useLeavingItems } from 'quenby-component-kit';
 import { useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { Countdown } from './countdown';
@@ -11,6 +11,7 @@ import {
 } from './undo-send';
 
 const FADE_MS = 150;
+const UNDONE_NOTE_MS = 3000;
 
 /** Says for a moment what has just been done, and takes it back. */
 export function UndoRedoToast() {
@@ -54,11 +55,35 @@ export function UndoRedoToast() {
           )}
         </div>
       ))}
+      <UndoneNote />
     </div>
   );
 }
 UndoRedoToast.displayName = 'UndoRedoToast';
 UndoRedoToast.containerRequired = false;
+
+/** For screen readers: an undo only takes the notice away, and that is not spoken. */
+function UndoneNote() {
+  const [undoneAt, setUndoneAt] = useState<number | null>(null);
+  useEffect(
+    () =>
+      Actions.queueTasks.listen(tasks => {
+        if (tasks.some(({ isUndo }) => isUndo)) setUndoneAt(Date.now());
+      }),
+    [],
+  );
+  useEffect(() => {
+    const timer = setTimeout(() => setUndoneAt(null), UNDONE_NOTE_MS);
+    return () => clearTimeout(timer);
+  }, [undoneAt]);
+  if (undoneAt === null) return null;
+  return (
+    // Another element each time, since only what is new is spoken.
+    <span key={undoneAt} className="visually-hidden">
+      {localized('Undoing changes')}
+    </span>
+  );
+}
 
 function BasicContent({ block }: { readonly block: UndoBlock }) {
   return (
