@@ -4,8 +4,13 @@ import { Account } from '../../../src/flux/models/account';
 import { Contact } from '../../../src/flux/models/contact';
 import { Message } from '../../../src/flux/models/message';
 import { getTokens } from './participant-tokens';
+import { avatarContactForThread } from './thread-avatar';
+import type { ThreadListItem } from './thread-list-item';
 
-vi.mock('quenby-exports', async () => ({ Utils: await import('../../../src/flux/models/utils') }));
+vi.mock('quenby-exports', async () => ({
+  FocusedPerspectiveStore: { current: () => ({ isSent: () => false }) },
+  Utils: await import('../../../src/flux/models/utils'),
+}));
 
 beforeAll(() => installHubForAccounts([new Account({ id: 'a', emailAddress: 'me@example.com' })]));
 
@@ -45,6 +50,18 @@ it.each([
 ])('names the people of %s', (messages, expected) => {
   const thread = { participants: [], __messages: messages.split(' ').map(message) };
   expect(written(getTokens(thread))).toBe(expected);
+});
+
+it.each([
+  ['A B me', 'B'],
+  ['A me>A?', 'A'],
+  ['me>B', 'B'],
+  ['me', 'me'],
+])('shows beside the names of %s the face of %s', (texts, expected) => {
+  const messages = texts.split(' ').map(message);
+  const participants = messages.flatMap(({ from, to }) => [...from, ...to]);
+  const thread = { participants, __messages: messages } as unknown as ThreadListItem;
+  expect(avatarContactForThread(thread)?.name).toBe(expected);
 });
 
 it('takes the same address under another name for another person', () => {

@@ -41,11 +41,12 @@ export function ThreadAvatar({ thread }: { readonly thread: ThreadListItem }) {
   );
 }
 
-/** Who wrote last; in sent mail, whom the user wrote to. */
+/** Who wrote last, apart from the user, whom the names leave out as well; in sent mail, whom the user wrote to. */
 export function avatarContactForThread(thread: ThreadListItem): Contact | undefined {
   const participants = thread.participants ?? [];
-  const sender = FocusedPerspectiveStore.current().isSent()
-    ? undefined
-    : thread.__messages?.at(-1)?.from[0];
-  return sender ?? participants.find(contact => !contact.isMe()) ?? participants[0];
+  const isOther = (contact: Contact | undefined) => contact !== undefined && !contact.isMe();
+  const senders = FocusedPerspectiveStore.current().isSent()
+    ? []
+    : (thread.__messages ?? []).map(({ from }) => from[0]);
+  return senders.findLast(isOther) ?? participants.find(isOther) ?? participants[0];
 }
