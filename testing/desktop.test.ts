@@ -159,8 +159,19 @@ it('quits out of the tray, but not before all mail has left', async () => {
   page = await running.restart();
 });
 
-it('ends with its last window where no tray shows it, but not before all mail has left', async () => {
+it('comes back when a message is refused that was sent right before the window was closed', async () => {
   tray.stop();
+  const accept = running.server.smtp.refuse({ at: 'message', code: 554 });
+  await page.evaluate(() => (window as any).sayGoodbye());
+  await expect.poll(isVisible, patiently).toBe(false);
+  await expect.poll(isVisible, patiently).toBe(true);
+  accept();
+  const isComposer = (window: Page) => window.url().includes('composer');
+  const composer = await vi.waitUntil(() => running.client.windows().find(isComposer), patiently);
+  await composer.evaluate(() => AppEnv.close());
+});
+
+it('ends with its last window where no tray shows it, but not before all mail has left', async () => {
   await page.evaluate(() => (window as any).sayGoodbye());
   expect(await running.client.ended).toBe(0);
   expect(received().slice(1)).toEqual([expect.stringContaining('Subject: Goodbye')]);

@@ -50,10 +50,16 @@ it('ends as soon as all mail has left, unless somebody returns', () => {
   expect(quit).toHaveBeenCalledTimes(1);
 });
 
-it('does not wait for ever for mail that cannot leave', () => {
+it('waits for mail that is leaving, and not for ever for what cannot leave', () => {
   isSeen = false;
   program.windowGone();
-  vi.advanceTimersByTime(90_000);
+  for (let minute = 0; minute < 10; minute++) {
+    vi.advanceTimersByTime(60_000);
+    program.mailIsLeaving();
+  }
+  vi.advanceTimersByTime(89_000);
+  expect(quit).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1000);
   expect(quit).toHaveBeenCalledTimes(1);
 });
 

@@ -1,6 +1,6 @@
 /** Time for a window that opens because another one has closed. */
 const EMPTY_MS = 25_000;
-/** Mail that can still be taken back waits for up to a minute before it is sent. */
+/** For mail that cannot leave. What can still be taken back waits for up to a minute before it is sent. */
 const HIDDEN_MS = 90_000;
 
 interface UnseenProgramOptions {
@@ -50,6 +50,11 @@ export class UnseenProgram {
   shown() {
     clearTimeout(this.hiddenTimer);
     this.hiddenTimer = undefined;
+  }
+
+  /** Photos take minutes over a slow line, and nobody would know that they had not arrived. */
+  mailIsLeaving() {
+    this.hiddenTimer?.refresh();
   }
 
   mailHasLeft() {

@@ -64,7 +64,9 @@ export function answerWindowChannels({ host, windowManager, options }: Applicati
   onFromQuenbyWindows(host, 'resize-window', (window, { width, height }) =>
     window.setBounds({ width, height }),
   );
-  new ClientPages(host).hear('application:mail-has-left', () => windowManager.mailHasLeft());
+  const pages = new ClientPages(host);
+  pages.hear('application:mail-is-leaving', () => windowManager.mailIsLeaving());
+  pages.hear('application:mail-has-left', () => windowManager.mailHasLeft());
   onFromQuenbyWindows(host, 'account-setup-successful', () => {
     // Whoever has just set it up wants to see it, however the program was started.
     windowManager.ensureWindow(MAIN_WINDOW, { initializeInBackground: false });

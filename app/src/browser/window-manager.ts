@@ -170,6 +170,11 @@ export class WindowManager {
     });
   }
 
+  /** A program that nobody sees has to go on. */
+  mailIsLeaving() {
+    this.unseenProgram.mailIsLeaving();
+  }
+
   /** Nothing keeps a program any more that nobody sees. */
   mailHasLeft() {
     this.unseenProgram.mailHasLeft();

@@ -91,8 +91,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       ipcBridge.on('new-message', composeNew);
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
       ipcBridge.on('report-when-mail-has-left', () => {
+        const isLeaving = () => tellApplication('application:mail-is-leaving');
         const report = () => tellApplication('application:mail-has-left');
-        allMailHasLeft().then(report, error => AppEnv.reportError(error));
+        allMailHasLeft(isLeaving).then(report, error => AppEnv.reportError(error));
       });
       ipcBridge.on('report-departing-mail', () => {
         const report = (mail: DepartingMail) => tellApplication('application:departing-mail', mail);
@@ -283,6 +284,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private deliveryFailed(failure: FailedDelivery): void {
     const { headerMessageId, threadId, errorMessage, errorDetail } = failure;
     this.sentDrafts.note(headerMessageId, 'failed');
+    // A program that only went on for this message would end before anybody has read why it is still here.
+    if (!AppEnv.isVisible()) AppEnv.show();
     setTimeout(() => {
       const focused = FocusedContentStore.focused('thread');
       if (focused && focused.id === threadId) {

@@ -7,6 +7,7 @@ import { MeetingChangeTask } from '../../tasks/meeting-change-task';
 import { SendDraftTask } from '../../tasks/send-draft-task';
 import { SendEventInviteTask } from '../../tasks/send-event-invite-task';
 import type { Task } from '../../tasks/task';
+import { AccountStore } from '../account-store';
 import { DatabaseStore } from '../database-store';
 import type { DraftEditingSession } from '../draft-editing-session';
 import { OnlineStatusStore } from '../online-status-store';
@@ -20,12 +21,19 @@ const BETWEEN_LOOKS_MS = 20;
 /** A calendar's server may be away for days, and nobody wants to wait for it each time they quit. */
 const LONGEST_WAIT_FOR_CALENDAR_MS = 10 * 60_000;
 
-/** Resolves when all mail that the person has sent is out of this computer. */
-export async function allMailHasLeft(): Promise<void> {
+/**
+ * Resolves when all mail that the person has sent is out of this computer.
+ *
+ * @param onLeaving called at each look that finds some on its way
+ */
+export async function allMailHasLeft(onLeaving: () => void): Promise<void> {
   // Where its schedule ends and its delivery begins, a message can be overlooked once.
   for (let isGone = false, wasGone = false; !wasGone || !isGone;) {
     wasGone = isGone;
-    isGone = (await departingAccounts()).length === 0;
+    const accountIds = await departingAccounts();
+    // Of a message that was sent a moment ago, only its draft may be known so far.
+    isGone = accountIds.length === 0 && !hasUnsavedDrafts();
+    if (accountIds.some(canSend)) onLeaving();
     await new Promise(resolve => setTimeout(resolve, INTERVAL_MS));
   }
 }
@@ -35,8 +43,15 @@ export async function departingMail(): Promise<DepartingMail> {
   if (await wouldLoseDrafts()) return 'unsaved';
   const accountIds = await departingAccounts();
   if (accountIds.length === 0) return 'none';
-  const isHeldUp = accountIds.some(id => !OnlineStatusStore.isAccountOnline(id));
-  return isHeldUp ? 'held-up' : 'leaving';
+  return accountIds.every(canSend) ? 'leaving' : 'held-up';
+}
+
+/** An account that its server refuses has no engine, and is not offline either. */
+function canSend(accountId: string): boolean {
+  const isRefused = AccountStore.accountForId(accountId)?.hasSyncStateError() ?? true;
+  return (
+    !isRefused && OnlineStatusStore.isAccountOnline(accountId) && OnlineStatusStore.hasRoomOnDisk()
+  );
 }
 
 /** All windows have just been asked to save theirs. Where there is room, that is a matter of moments. */
