@@ -17,6 +17,8 @@ const INTERVAL = 100;
 const BEFORE_ASKING_AGAIN = 30_000;
 const MESSAGES_AT_ONCE = 2000;
 
+const PDF = 'application/pdf';
+
 /** What a tab may show. Anything else is for saving: its sender has chosen what it claims to be. */
 const SHOWN_TYPES: Readonly<Record<string, string>> = {
   '.bmp': 'image/bmp',
@@ -25,7 +27,7 @@ const SHOWN_TYPES: Readonly<Record<string, string>> = {
   '.jpeg': 'image/jpeg',
   '.jpg': 'image/jpeg',
   '.log': 'text/plain; charset=utf-8',
-  '.pdf': 'application/pdf',
+  '.pdf': PDF,
   '.png': 'image/png',
   '.svg': 'image/svg+xml',
   '.txt': 'text/plain; charset=utf-8',
@@ -33,12 +35,8 @@ const SHOWN_TYPES: Readonly<Record<string, string>> = {
 };
 
 /** The site keeps the person's token in the browser. No file may run there, nor read what it keeps. */
-const SAFE_HEADERS = {
-  'X-Content-Type-Options': 'nosniff',
-  'Referrer-Policy': 'no-referrer',
-  'Content-Security-Policy':
-    "default-src 'none'; style-src 'unsafe-inline'; img-src data:; sandbox",
-};
+const SAFE_HEADERS = { 'X-Content-Type-Options': 'nosniff', 'Referrer-Policy': 'no-referrer' };
+const POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:";
 
 /** PUT /mail/:mailbox/files/:file/:name: a file that somebody has attached to a draft. */
 export async function storeFile({
@@ -72,6 +70,8 @@ export async function sendFile({ service, parts, query, response }: Exchange): P
   const type = SHOWN_TYPES[extname(path).toLowerCase()];
   response.writeHead(200, {
     ...SAFE_HEADERS,
+    // Safari 17 shows nothing of a PDF in a sandbox. What browsers draw of one is no page of the site anyway.
+    'Content-Security-Policy': type === PDF ? POLICY : `${POLICY}; sandbox`,
     // Whoever sits at this browser next could otherwise open a closed tab again, or go back to the file. That
     // also holds for what a message shows: the browser would take the tab's content from there.
     'Cache-Control': 'no-store',

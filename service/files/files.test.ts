@@ -55,6 +55,15 @@ it('gives the files of received mail, which cannot run, and the mail itself', as
   reader.close();
 });
 
+it('lets Safari show a PDF, which it does not in a sandbox, and still load nothing', async () => {
+  const id = 'local-abcd1234-ef02';
+  const put = `PUT /mail/${await bed.mailboxOf(bed.ann)}/files/${id}/plan.pdf`;
+  await bed.ask(put, { as: bed.ann, body: '%PDF-1.4' });
+  const { headers } = await file(id, 'plan.pdf');
+  expect(headers.get('content-type')).toBe('application/pdf');
+  expect(headers.get('content-security-policy')).toMatch(/^default-src 'none'(?!.*sandbox)/);
+});
+
 it('sends a file that somebody has attached', async () => {
   const aid = await bed.mailboxOf(bed.ann);
   const id = 'local-abcd1234-ef01';
