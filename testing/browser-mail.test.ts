@@ -208,6 +208,7 @@ it('announces new mail while no page is open', async () => {
   };
   const now = Date.now() / 1000;
   await push({ title: 'While the page shows it', sentAt: now });
+  await push({ title: 'In Safari', sentAt: now - 1801, mustShow: true });
   await page.goto('about:blank');
   // Any page of the site would keep the worker from announcing what it has not come to yet.
   const shown = () =>
@@ -229,7 +230,9 @@ it('announces new mail while no page is open', async () => {
     return shown();
   };
   // The browser may take a moment to see that the page has gone.
-  await expect.poll(pushAndLook, patiently).toEqual(['Ben: Lunch!', 'Quenby: no JSON']);
+  await expect
+    .poll(pushAndLook, patiently)
+    .toEqual(['Ben: Lunch!', 'In Safari: ', 'Quenby: no JSON']);
 });
 
 it('leads to where a mailbox gets the password that its mail server takes now', async () => {

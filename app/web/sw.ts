@@ -9,6 +9,8 @@ interface NewMail {
   readonly accountId?: string;
   /** In seconds since 1970. */
   readonly sentAt?: number;
+  /** Whether the browser wants a notification for each message, or else ends the subscription. */
+  readonly mustShow?: boolean;
 }
 
 /** Nobody wants to be told in the evening what came in the morning. */
@@ -57,11 +59,8 @@ function readMail(data: WorkerEvent['data']): NewMail {
 }
 
 async function announce(mail: NewMail): Promise<void> {
-  const { title, body = '', threadId = null, accountId = null, sentAt } = mail;
-  if (sentAt && Date.now() / 1000 - sentAt > PUSH_MAX_AGE_SECONDS) return;
-  const pages = await clientPages().catch(() => []);
-  // An open page shows the mail itself.
-  if (pages.some(({ visibilityState }) => visibilityState === 'visible')) return;
+  const { title, body = '', threadId = null, accountId = null } = mail;
+  if (!mail.mustShow && (isOld(mail) || (await isPageInSight()))) return;
   const tag = mail.tag ?? threadId;
   await worker.registration.showNotification(title || 'New mail', {
     body,
@@ -70,6 +69,15 @@ async function announce(mail: NewMail): Promise<void> {
     data: { threadId, accountId },
     ...(tag && { tag }),
   });
+}
+
+const isOld = ({ sentAt }: NewMail) =>
+  Boolean(sentAt && Date.now() / 1000 - sentAt > PUSH_MAX_AGE_SECONDS);
+
+/** An open page shows the mail itself. */
+async function isPageInSight(): Promise<boolean> {
+  const pages = await clientPages().catch(() => []);
+  return pages.some(({ visibilityState }) => visibilityState === 'visible');
 }
 
 async function open({ tag, data }: Notification): Promise<void> {

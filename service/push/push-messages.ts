@@ -76,7 +76,8 @@ export class PushMessages {
       sentAt: Math.floor(Date.now() / 1000),
     };
     for (const subscription of this.service.pushSubscriptions.forMailbox(engine.mailboxId)) {
-      this.send(subscription, JSON.stringify(payload)).then(
+      const mustShow = endsWithSilence(subscription.endpoint);
+      this.send(subscription, JSON.stringify({ ...payload, mustShow })).then(
         status => {
           // The browser has given up this address.
           if (status !== 404 && status !== 410) return;
@@ -120,6 +121,11 @@ export function isPushAddress(address: string, { allowsLocalPush }: ServiceSetti
   const { protocol, hostname } = new URL(address);
   const host = hostname.replace(/^\[|\]$/g, '');
   return protocol === 'https:' && (isIP(host) === 0 || isPublicAddress(host));
+}
+
+/** Safari ends the subscription of a site that has left three messages without a notification. */
+export function endsWithSilence(endpoint: string): boolean {
+  return new URL(endpoint).hostname.endsWith('.push.apple.com');
 }
 
 /** Whom a push service asks when something is wrong with our messages. It wants a public address. */

@@ -6,7 +6,7 @@ import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { letter } from '../../testing/engine-bed';
 import { ServiceBed, type ServicePerson } from '../../testing/service-bed';
-import { isPushAddress } from './push-messages';
+import { endsWithSilence, isPushAddress } from './push-messages';
 
 const bed = new ServiceBed({ env: { QUENBY_LOCAL_PUSH: 'yes' } });
 
@@ -72,7 +72,7 @@ it('tells the browser of new mail in the inbox, until it has gone', async () => 
       headers: { ttl: '1800', authorization: expect.stringContaining('vapid') },
       payload: {
         ...{ title: 'Ben', body: 'Lunch', tag: `thread-${threadId}`, threadId, accountId: aid },
-        sentAt: expect.any(Number),
+        ...{ sentAt: expect.any(Number), mustShow: false },
       },
     },
   ]);
@@ -100,4 +100,11 @@ it.each([
   ['nowhere', false],
 ])('may send to %s: %s', (address, isAllowed) => {
   expect(isPushAddress(address, { allowsLocalPush: false } as never)).toBe(isAllowed);
+});
+
+it.each([
+  ['https://web.push.apple.com/QABC', true],
+  ['https://push.example.org/web.push.apple.com', false],
+])('leaves no message to %s without a notification: %s', (endpoint, expected) => {
+  expect(endsWithSilence(endpoint)).toBe(expected);
 });
