@@ -21,6 +21,8 @@ export interface Engine extends LocalMail {
   readonly bulkReader: ServerConnection<ReadingSession>;
   /** For large files, which would keep everything else waiting. Open only while there are some. */
   readonly downloader: ServerConnection;
+  /** The same for large messages that go up: attachments can be opened meanwhile. */
+  readonly uploader: ServerConnection;
   readonly smtpLogins: SmtpLogins;
   /** Resolves when every folder has been looked at: messages moved elsewhere have been found again. */
   readonly findMoved: () => Promise<void>;

@@ -4,6 +4,8 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
+import { clientDraft } from '../../testing/client-draft';
+import { annId, ready } from '../../testing/sending';
 import type { FolderJSON, MessageJSON, PrintedMessageKeys } from '../model-json';
 import { cachedFilePath } from './cached-files';
 
@@ -71,6 +73,26 @@ it('brings pictures with the text that shows them, and large files after it', as
   await engine.perform('ChangeFolderTask', { messageIds: [id], folder });
   await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
 }, 30_000);
+
+it('brings attachments while a large message goes up', async () => {
+  const { imap, smtp } = bed.server;
+  const { up } = imap.network;
+  const engine = await ready(bed);
+  let isGoingUp = false;
+  imap.network.beforeCommand = text => (isGoingUp ||= text.includes('APPEND'));
+  smtp.beforeAnswer = () => void (up.bytesPerSecond = 100_000);
+  const photos = clientDraft(annId, { body: 'photo '.repeat(400_000) });
+  engine.queue('SendDraftTask', { draft: photos });
+  await expect.poll(() => isGoingUp, { timeout: 20_000 }).toBe(true);
+  const headers = ['MIME-Version: 1.0', 'Content-Disposition: attachment; filename=map.txt'];
+  bed.server.deliver('ann@example.org', letter('Map', { headers, text: 'Turn left' }));
+  const { files } = await engine.waitForObject<MessageJSON>(
+    'Message',
+    ({ subject, files }) => subject === 'Map' && files.length > 0,
+  );
+  const content = () => readFile(cachedFilePath(bed.configDir, files[0]), 'utf8').catch(() => '');
+  await expect.poll(content, { timeout: 6000 }).toContain('Turn left');
+}, 40_000);
 
 it('shows the beginning of a text that nobody would read to its end', async () => {
   const text = 'A line of a log file.\r\n'.repeat(1_200_000);

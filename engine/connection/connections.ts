@@ -36,6 +36,7 @@ export class Connections {
   readonly server: ServerConnection;
   readonly crawler: ServerConnection;
   readonly downloader: ServerConnection;
+  readonly uploader: ServerConnection;
   readonly bulkReader: ServerConnection<ReadingSession>;
   private readonly all: readonly ServerConnection<ReadingSession>[];
   private tellTimer: NodeJS.Timeout | undefined;
@@ -83,6 +84,7 @@ export class Connections {
     });
     this.crawler = new ServerConnection({ ...shared('crawler'), standIn: this.server });
     this.downloader = new ServerConnection({ ...shared('downloader'), standIn: this.crawler });
+    this.uploader = new ServerConnection({ ...shared('uploader'), standIn: this.crawler });
     this.bulkReader = new ServerConnection<ReadingSession>({
       ...shared('bulk reader'),
       open: () => ThreadedSession.open(account.imap, { log, name: 'bulk reader', verbose }),
@@ -90,7 +92,7 @@ export class Connections {
       beforeRest: 3000,
       standIn: this.crawler,
     });
-    this.all = [this.server, this.crawler, this.downloader, this.bulkReader];
+    this.all = [this.server, this.crawler, this.downloader, this.uploader, this.bulkReader];
   }
 
   /** The computer has slept, or is online again: every open connection may be dead. */

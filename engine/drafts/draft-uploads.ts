@@ -115,7 +115,7 @@ export class DraftUploads extends OwedMessages {
 
   /** @param isUnsent whether a draft that is gone from the server is known to be wanted there again */
   private async upload(stored: StoredDraft, folder: FolderJSON, isUnsent = false): Promise<void> {
-    const { drafts, downloader, sentMail, server } = this.engine;
+    const { drafts, sentMail, server, uploader } = this.engine;
     const { draft, savedAt } = stored;
     const { hMsgId } = draft;
     const compose = await composerFor(this.engine, draft);
@@ -129,7 +129,7 @@ export class DraftUploads extends OwedMessages {
     });
     // The answer to the upload may get lost; the digest then tells whose copy it is.
     if (!drafts.noteCopy(hMsgId, composed.digest)) return;
-    const connection = composed.bytes.length > LARGE ? downloader : server;
+    const connection = composed.bytes.length > LARGE ? uploader : server;
     const outcome = await connection.once('task', session =>
       session.inFolder(folder.path, async open => {
         // Sent while this waited for the connection. With a new copy there, nobody would see any more that another

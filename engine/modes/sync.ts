@@ -148,10 +148,10 @@ class SyncRun {
       onServerUp: () => this.reader.serverIsUp(),
       onRefusedLogin: () => this.fail(refusedLogin()),
     });
-    const { server, crawler, bulkReader, downloader } = this.connections;
+    const { server, crawler, bulkReader, downloader, uploader } = this.connections;
     const findMoved = () => this.reader.findMoved();
     const refreshCopies = () => this.reader.refreshCopies();
-    const connections = { server, crawler, bulkReader, downloader };
+    const connections = { server, crawler, bulkReader, downloader, uploader };
     const { dav } = this;
     const smtpLogins = new SmtpLogins({ account, log, server, state });
     const others = { configDir, log, dav, hostedService, smtpLogins, findMoved, refreshCopies };

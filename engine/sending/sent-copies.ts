@@ -73,12 +73,12 @@ export class SentCopies extends OwedMessages {
   }
 
   private async addCopy(sent: SentMessage, folder: FolderJSON): Promise<void> {
-    const { downloader, server, store } = this.engine;
+    const { server, store, uploader } = this.engine;
     const { date, draft } = sent;
     if (!draft) return;
     const compose = await composerFor(this.engine, draft);
     const { bytes, digest } = await compose({ body: draft.body, date, showsBcc: true });
-    const connection = bytes.length > LARGE ? downloader : server;
+    const connection = bytes.length > LARGE ? uploader : server;
     const movedTo = await connection.once('task', session =>
       session.inFolder(folder.path, async open => {
         const former = await copiesOf(open, sent);
