@@ -1,22 +1,58 @@
-import { afterEach, expect, it } from 'vitest';
-import { startMailServer, type MailServer } from '../../testing/mail-server';
+import { afterEach, expect, it, vi } from 'vitest';
+import {
+  startMailServer,
+  type MailServer,
+  type MailServerOptions,
+} from '../../testing/mail-server';
+import type { ServerLogin } from '../account';
 import { ImapSession } from './imap-session';
 
 let server: MailServer;
-afterEach(() => server.stop());
+let session: ImapSession;
 
-it('has the server count changes, and keep to names that every mail program can read', async () => {
-  const capabilities = 'IMAP4rev1 ENABLE CONDSTORE QRESYNC UTF8=ACCEPT';
-  server = await startMailServer({ imap: { capabilities } });
-  const { host, port, network } = server.imap;
+async function open(
+  security: ServerLogin['security'] = 'none',
+  options: MailServerOptions = {},
+): Promise<string[]> {
+  server = await startMailServer(options);
+  const { host, port, tlsPort, network } = server.imap;
   const [{ email: username, password }] = server.accounts;
   const said: string[] = [];
   network.beforeCommand = text => said.push(text);
-  const session = await ImapSession.open(
-    { host, port, username, password, security: 'none', allowsUnprovenCertificate: false },
+  session = await ImapSession.open(
+    {
+      ...{ host, username, password, security, allowsUnprovenCertificate: true },
+      port: security === 'tls' ? tlsPort : port,
+    },
     { log: { write() {} }, name: 'test', verbose: false },
   );
+  return said;
+}
+afterEach(async () => {
+  session.close();
+  await server.stop();
+});
+
+it('has the server count changes, and keep to names that every mail program can read', async () => {
+  const capabilities = 'IMAP4rev1 ENABLE CONDSTORE QRESYNC UTF8=ACCEPT';
+  const said = await open('none', { imap: { capabilities } });
   expect([session.offers('CONDSTORE'), session.offers('QRESYNC')]).toEqual([true, true]);
   expect(said.join('')).not.toContain('UTF8');
-  session.close();
+});
+
+it.each(['none', 'tls'] as const)('tells a slow upload from a dead one (TLS: %s)', async tls => {
+  await open(tls);
+  const { up } = server.imap.network;
+  up.bytesPerSecond = 3_000_000;
+  const upload = session.append('Drafts', Buffer.alloc(20_000_000, 'photo\r\n'), []);
+  upload.catch(() => undefined);
+  const movesWithin = async (milliseconds: number) => {
+    const before = await session.movement();
+    return vi.waitFor(async () => expect(await session.movement()).not.toBe(before), {
+      timeout: milliseconds,
+    });
+  };
+  for (let look = 0; look < 4; look++) await movesWithin(1000);
+  up.bytesPerSecond = 1;
+  await vi.waitFor(() => expect(movesWithin(500)).rejects.toThrow(), 5000);
 });

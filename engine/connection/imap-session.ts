@@ -1,3 +1,4 @@
+import type { Socket } from 'node:net';
 import { ImapFlow, type ImapFlowOptions, type ListResponse, type StatusObject } from 'imapflow';
 import { imapUtf7 } from '../../app/src/utils/imap-utf7';
 import type { ServerLogin } from '../account';
@@ -8,6 +9,7 @@ import { OpenFolder } from './open-folder';
 import { ProtocolLog } from './protocol-log';
 import { isRefusal, ServerRefusal } from './server-refusal';
 import { tlsOptions } from './server-trust';
+import { unconfirmed } from './unconfirmed';
 
 const LONGEST_CONNECT = 20_000;
 const LONGEST_SILENCE = 60_000;
@@ -206,9 +208,14 @@ export class ImapSession {
     }
   }
 
-  /** How much the server has said so far, in bytes. */
-  async received(): Promise<number> {
-    return this.client.stats().received;
+  /**
+   * Another text whenever something has moved on the line. While a message goes up, the server says nothing, and
+   * the library has long handed over all of it: then only the system's queue moves, up and down.
+   */
+  async movement(): Promise<string> {
+    // The library's types leave it out.
+    const { socket } = this.client as unknown as { readonly socket?: Socket };
+    return `${this.client.stats().received} ${socket && (await unconfirmed(socket))}`;
   }
 
   close(): void {

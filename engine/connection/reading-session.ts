@@ -30,6 +30,6 @@ export interface ReadingSession {
   whenClosed(listener: () => void): void;
   inFolder<T>(path: string, work: (folder: ReadableFolder) => Promise<T>): Promise<T>;
   proveAlive(): Promise<void>;
-  received(): Promise<number>;
+  movement(): Promise<string>;
   close(): void;
 }

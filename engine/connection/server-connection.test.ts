@@ -7,6 +7,8 @@ import { ServerConnection, type ServerConnectionOptions } from './server-connect
 
 /** Has room for one connection, and refuses any other in the words of a wrong password. */
 class SmallServer {
+  /** What goes over the line at this moment; the same text for as long as nothing does. */
+  movement = () => '';
   private taken: ReadingSession | undefined;
 
   readonly open = async (): Promise<ReadingSession> => {
@@ -24,7 +26,7 @@ class SmallServer {
       },
       inFolder: () => Promise.reject(new Error('There is no mail here')),
       proveAlive: async () => undefined,
-      received: async () => 0,
+      movement: async () => this.movement(),
     };
     return this.taken;
   };
@@ -97,6 +99,25 @@ it.each([
   const waits = tries.slice(1).map((time, index) => time - tries[index]!);
   expect(Math.max(...waits)).toBeLessThan(longest);
   expect(Math.max(...waits)).toBeGreaterThan(longest / 2);
+});
+
+it('leaves a slow upload alone when somebody asks for new mail', async () => {
+  vi.useFakeTimers();
+  const server = new SmallServer();
+  server.movement = () => `${Math.floor(Date.now() / 4000)}`;
+  const connection = new ServerConnection({ ...options, open: server.open, name: 'uploader' });
+  let endUpload!: () => void;
+  const upload = connection.once('task', async session => {
+    await new Promise<void>(resolve => (endUpload = resolve));
+    return session.isOpen;
+  });
+  await vi.advanceTimersByTimeAsync(0);
+  void connection.wake();
+  await vi.advanceTimersByTimeAsync(60_000);
+  endUpload();
+  expect(await upload).toBe(true);
+  connection.end();
+  vi.useRealTimers();
 });
 
 it('soon does on another connection what is asked of one that has died at rest', async () => {

@@ -15,6 +15,7 @@ const BEFORE_REST = 300;
 const BEFORE_NEXT_REST = 30_000;
 /** A connection dies at rest without a word. By now its first answer would be here, also to a small upload. */
 const LONGEST_FIRST_ANSWER = 20_000;
+const BETWEEN_LOOKS = 1000;
 
 /** What is done first when several things wait for the connection. */
 export type Urgency = 'reading' | 'task' | 'news' | 'background';
@@ -138,10 +139,12 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
 
   /** While a command is under way another one would only queue up behind it. */
   private async closeIfSilent(session: Session, patience = LONGEST_PROOF): Promise<void> {
-    const received = await session.received();
-    await new Promise(resolve => setTimeout(resolve, patience).unref());
-    if (!this.working || !session.isOpen) return;
-    if ((await session.received()) === received) session.close();
+    const before = await session.movement();
+    for (let waited = 0; waited < patience; waited += BETWEEN_LOOKS) {
+      await new Promise(resolve => setTimeout(resolve, BETWEEN_LOOKS).unref());
+      if (!this.working || !session.isOpen || (await session.movement()) !== before) return;
+    }
+    session.close();
   }
 
   end(): void {

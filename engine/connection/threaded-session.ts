@@ -102,8 +102,8 @@ export class ThreadedSession implements ReadingSession {
     return this.ask('proveAlive');
   }
 
-  received(): Promise<number> {
-    return this.ask('received');
+  movement(): Promise<string> {
+    return this.ask('movement');
   }
 
   close(): void {

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import type { Socket } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
+import { unconfirmed } from '../connection/unconfirmed';
 
 /** In milliseconds: the first is for what is still on its way to the socket. */
 const SHORTEST_LOOK = 20;
@@ -23,18 +23,4 @@ export async function untilArrived(socket: Socket): Promise<boolean> {
     if (underWay < before) socket.setTimeout(socket.timeout ?? 0);
     before = underWay;
   }
-}
-
-/** How many bytes the system still keeps for the other side; none where it does not tell. */
-async function unconfirmed({ localFamily, localPort, remotePort }: Socket): Promise<number> {
-  const table = `/proc/self/net/${localFamily === 'IPv6' ? 'tcp6' : 'tcp'}`;
-  const lines = (await readFile(table, 'latin1').catch(() => '')).split('\n');
-  const endOf = (port = 0) => `:${port.toString(16).toUpperCase().padStart(4, '0')}`;
-  for (const line of lines) {
-    const [, local, remote, , queues] = line.trim().split(/\s+/);
-    if (local?.endsWith(endOf(localPort)) && remote?.endsWith(endOf(remotePort))) {
-      return Number.parseInt(queues ?? '', 16) || 0;
-    }
-  }
-  return 0;
 }
