@@ -1,6 +1,7 @@
 import type { OpenFolder } from '../connection/open-folder';
 import type { ServerConnection, Urgency } from '../connection/server-connection';
 import { ServerRefusal } from '../connection/server-refusal';
+import { filesOfDraft } from '../drafts/files-of-draft';
 import { isWrittenSince } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
 import type { MailReader } from '../mail/mail-reader';
@@ -96,15 +97,17 @@ function saveBody(
   { engine, isAsked, headers }: OpenFetch,
   place: Place,
   files: readonly FileJSON[],
-  { body, plaintext, snippet }: MessageBody,
+  text: MessageBody,
   sizes: ReadonlyMap<string, number>,
 ): void {
   engine.store.change(isAsked ? 'now' : 'soon', change => {
     const message = change.message(place.messageId);
     if (!message || isWrittenSince(engine, message, place)) return;
+    const { body, plaintext, snippet } = text;
+    const known = message.draft ? filesOfDraft(files, text) : files;
     const row = {
       ...message,
-      files: files.map(file => ({ ...file, size: sizes.get(file.id) ?? file.size })),
+      files: known.map(file => ({ ...file, size: sizes.get(file.id) ?? file.size })),
       snippet,
       plaintext,
     };

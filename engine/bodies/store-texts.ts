@@ -1,4 +1,5 @@
 import { searchTextOf } from '../../app/src/services/search/search-row';
+import { filesOfDraft } from '../drafts/files-of-draft';
 import { isWrittenSince } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
@@ -61,7 +62,8 @@ export class TextStore {
     if (!message) return;
     if (isWrittenSince(this.engine, message, place)) return void this.texts.delete(message.id);
     const { snippet, plaintext, body } = text;
-    const row = { ...message, files, snippet, plaintext };
+    const known = message.draft ? filesOfDraft(files, text) : files;
+    const row = { ...message, files: known, snippet, plaintext };
     change.saveMessage(row);
     if (!isKept(row)) return;
     change.storeBody(row.id, body);

@@ -54,6 +54,31 @@ it('keeps a draft through a crash and a deleted database, and brings it to the s
   expect(known).toMatchObject({ id: restored.id, subject: 'Dinner', draft: true, metadata });
 }, 90_000);
 
+it('tells what another program has attached to a draft from the pictures in its text', async () => {
+  const file = (name: string, type: string, disposition: string) =>
+    `--part\r\nContent-Type: ${type}; name=${name}\r\nContent-ID: <${name}@phone>\r\n` +
+    `Content-Disposition: ${disposition}\r\n\r\nbytes`;
+  const text = [
+    '--part\r\nContent-Type: text/html\r\n\r\n<p>See</p><img src="cid:shown.png%40phone">',
+    file('shown.png', 'image/png', 'inline'),
+    file('photo.png', 'image/png', 'attachment'),
+    file('offer.pdf', 'application/pdf', 'inline'),
+    '--part--',
+  ].join('\r\n');
+  const headers = ['MIME-Version: 1.0', 'Content-Type: multipart/related; boundary=part'];
+  bed.server.deliver('ann@example.org', letter('Offer', { headers, text }), 'Drafts');
+  const engine = await bed.start();
+  const { id } = await engine.waitForObject<MessageJSON>('Message');
+  const contentIds = () => drafts()[0]!.files.map(({ contentId }) => contentId);
+  const expected = ['shown.png@phone', undefined, undefined];
+  // Read for the search, and once more for whoever opens it.
+  await expect.poll(contentIds).toEqual(expected);
+  engine.send({ type: 'need-bodies', ids: [id] });
+  const { body } = await engine.waitForObject<PrintedMessage>('Message', ({ body }) => !!body);
+  expect(body).toContain('"cid:shown.png@phone"');
+  expect(contentIds()).toEqual(expected);
+});
+
 it('brings the last words to the server before it ends', async () => {
   const engine = await bed.start();
   await engine.waitForObject('Folder');

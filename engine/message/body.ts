@@ -1,3 +1,4 @@
+import { unescape } from 'node:querystring';
 import { LONGEST_SEARCH_TEXT } from '../../app/src/services/search/search-row';
 import { visibleText } from '../../app/src/services/search/visible-text';
 import { textOfBytes } from './charset';
@@ -21,7 +22,7 @@ export interface MessageBody {
 
 /** `bytesOf` gives the parts of `structure.body` as they were sent; a missing one counts as empty. */
 export function readBody(
-  structure: Pick<MessageStructure, 'body'>,
+  structure: Pick<MessageStructure, 'body'> & Partial<MessageStructure>,
   bytesOf: (part: string) => Buffer | undefined,
 ): MessageBody {
   const pieces = structure.body.map(piece => {
@@ -30,7 +31,9 @@ export function readBody(
   });
   const texts = pieces.filter(piece => piece instanceof TextPiece);
   const plaintext = pieces.every(piece => piece instanceof TextPiece && !piece.part.isHTML);
-  const body = plaintext ? joined(texts.map(({ text }) => text)) : joinedHTML(pieces);
+  const body = plaintext
+    ? joined(texts.map(({ text }) => text))
+    : withPlainIds(joinedHTML(pieces), structure.files);
   const visible = joined(texts.map(text => text.visible()));
   return {
     body: body.slice(0, LONGEST_BODY),
@@ -89,6 +92,17 @@ function joinedHTML(pieces: readonly (TextPiece | PicturePart)[]): string {
       return isShown(piece) ? '' : `<div><img src="cid:${escapeHTML(piece.contentId)}"></div>`;
     })
     .join('');
+}
+
+const ENCODED_ID = /(?<=\bcid:)[^\s"'<>]*%[\da-f]{2}[^\s"'<>]*/gi;
+
+/** Some programs write the "@" of a Content-ID as "%40" where the text refers to it. */
+function withPlainIds(html: string, files: MessageStructure['files'] = []): string {
+  const ids = new Set(files.map(({ json }) => json.contentId));
+  return html.replace(ENCODED_ID, written => {
+    const plain = unescape(written);
+    return ids.has(plain) && !ids.has(written) ? escapeHTML(plain) : written;
+  });
 }
 
 function htmlOf({ part, text }: TextPiece): string {

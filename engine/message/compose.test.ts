@@ -126,6 +126,9 @@ describe('composeMessage', () => {
       ['mcid-1', 'image/png'],
       [undefined, 'application/pdf'],
     ]);
+    // It was taken out of the text, and whoever goes on elsewhere would send it.
+    const without = await compose({ files, body: 'See there' });
+    expect(Object.keys(without.contents)).toEqual(['Über "uns".pdf']);
     const plain = await compose({ files, plaintext: true, body: 'See there' });
     expect(plain.body).toBe('See there');
     expect(plain.files[0].contentId).toBeUndefined();

@@ -1,5 +1,6 @@
 import type { Readable } from 'node:stream';
 import MailComposer, { type MailComposerAttachment } from 'nodemailer/lib/mail-composer';
+import { filesInUse, isInText } from '../../app/src/flux/models/utils/files-in-text';
 import { visibleText } from '../../app/src/services/search/visible-text';
 import { wholeLink } from '../../app/src/utils/whole-link';
 import type { ContactJSON, FileJSON, MessageJSON } from '../model-json';
@@ -47,7 +48,7 @@ const MOST_REFERENCES = 20;
 
 /** The whole message, ready to be sent or stored. Files are read while it is. */
 export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): Readable {
-  const { hMsgId, rthMsgId, fwdMsgId, body, plaintext, subject, files } = draft;
+  const { hMsgId, rthMsgId, fwdMsgId, body, plaintext, subject } = draft;
   // A forward is no answer, but it stays in the conversation on every computer of the user.
   const related = rthMsgId || fwdMsgId;
   const conversation = related ? [...(options.references ?? []), related] : [];
@@ -69,7 +70,7 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
     }),
     text: plaintext ? body : visibleText(readable(), { showsLinks: true, isDraft: true }),
     ...(!plaintext && { html: withWholeLinks(body) }),
-    attachments: files.map(file => attachmentOf(file, draft, options)),
+    attachments: filesInUse(draft).map(file => attachmentOf(file, draft, options)),
     ...(draft.invitation && { icalEvent: invitationPart(draft.invitation) }),
     disableUrlAccess: true,
     newline: 'win',
@@ -109,18 +110,18 @@ export function deliveriesOf(
 
 function attachmentOf(
   file: FileJSON,
-  { body, plaintext }: OutgoingDraft,
+  draft: OutgoingDraft,
   { pathOf }: ComposeOptions,
 ): MailComposerAttachment {
   const { filename, contentType, contentId } = file;
-  const isInText = !plaintext && !!contentId && body.includes(`cid:${contentId}`);
+  const isShown = isInText(file, draft);
   return {
     path: pathOf(file),
     filename: oneLine(filename),
     // Files that were picked on this computer have no type yet; their names tell it.
     ...(contentType && { contentType: oneLine(contentType) }),
-    ...(isInText && { cid: oneLine(contentId) }),
-    contentDisposition: isInText ? 'inline' : 'attachment',
+    ...(isShown && { cid: oneLine(contentId!) }),
+    contentDisposition: isShown ? 'inline' : 'attachment',
   };
 }
 

@@ -1,3 +1,4 @@
+import { filesInUse } from '../../app/src/flux/models/utils/files-in-text';
 import type { OpenFolder } from '../connection/open-folder';
 import type { ClientDraft } from '../drafts/client-draft';
 import { isSaidBy, type Text } from '../drafts/late-text';
@@ -43,8 +44,9 @@ export function isAllSaidIn(draft: WrittenDraft, said: SaidElsewhere): boolean {
 }
 
 function asSaid(draft: WrittenDraft): SaidElsewhere {
-  const { to, cc, bcc, files } = draft;
-  return { ...draft, recipients: addressesOf(to, cc, bcc), fileCount: files.length };
+  const { to, cc, bcc } = draft;
+  const fileCount = filesInUse(draft).length;
+  return { ...draft, recipients: addressesOf(to, cc, bcc), fileCount };
 }
 
 export function saysAllOf(said: SaidElsewhere, other: SaidElsewhere): boolean {

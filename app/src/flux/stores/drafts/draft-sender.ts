@@ -12,10 +12,11 @@ import {
   scheduleOf,
   type SendSchedule,
 } from '../../models/send-schedule';
+import { filesInUse } from '../../models/utils/files-in-text';
 import { SyncbackMetadataTask } from '../../tasks/syncback-metadata-task';
 import { AccountStore } from '../account-store';
 import { DatabaseStore } from '../database-store';
-import { DraftEditingSession, type EditedDraft } from '../draft-editing-session';
+import { DraftEditingSession } from '../draft-editing-session';
 import { MessageBodyProcessor } from '../message-body-processor';
 import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
 import { noteNews } from './departures';
@@ -263,9 +264,4 @@ class Sending {
       AppEnv.reportError(error, { headerMessageId });
     }
   }
-}
-
-/** Pictures that were taken out of the text would still be attached. */
-function filesInUse({ files, body }: EditedDraft): Message['files'] {
-  return files.filter(({ contentId }) => !contentId || body.includes(`cid:${contentId}`));
 }
