@@ -37,6 +37,8 @@ export interface CalendarJSON extends ModelJSON {
   readonly name: string;
   readonly description: string | null;
   readonly read_only: boolean;
+  /** A colleague shares it with the person. */
+  readonly isOthers?: true;
   readonly color: string | null;
   readonly order: number;
   /** Decoded, as people would write it. */
@@ -73,6 +75,8 @@ export interface TodoJSON extends ModelJSON {
 
 export interface ContactBookJSON extends ModelJSON {
   readonly readonly?: 'true';
+  /** A colleague shares it with the person. */
+  readonly isOthers?: true;
   readonly source: 'carddav' | 'local';
   readonly __cls: 'ContactBook';
 }

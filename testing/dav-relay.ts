@@ -16,10 +16,13 @@ export interface RelayedAnswer {
   readonly headers?: Readonly<Record<string, string>>;
 }
 
+/** Asks the server the same, or what is given in its place. */
+export type AskServer = (other?: Partial<DavQuestion>) => Promise<RelayedAnswer>;
+
 /** What the relay says in the server's place; with nothing the server is asked. */
 type Interference = (
   question: DavQuestion,
-  ask: () => Promise<RelayedAnswer>,
+  ask: AskServer,
 ) => Promise<RelayedAnswer | void> | RelayedAnswer | void;
 
 /** Stands between an engine and its calendar server, and can misbehave as proxies and servers do. */
@@ -33,14 +36,17 @@ export class DavRelay {
     const relay = new DavRelay(server);
     server.on('request', async (request, response) => {
       const { method = 'GET', url: path = '/' } = request;
-      const { host: _, connection: __, ...headers } = request.headers as Record<string, string>;
+      const headers = { ...request.headers } as Record<string, string>;
+      // Of this line alone.
+      for (const name of ['host', 'connection', 'content-length']) delete headers[name];
       const question = { method, path, headers, text: await text(request) };
-      const ask = async (): Promise<RelayedAnswer> => {
-        const answer = await fetch(new URL(path, target), {
-          method,
-          headers,
+      const ask: AskServer = async other => {
+        const { text: body, ...asked } = { ...question, ...other };
+        const answer = await fetch(new URL(asked.path, target), {
+          method: asked.method,
+          headers: asked.headers,
           redirect: 'manual',
-          ...(question.text && { body: question.text }),
+          ...(body && { body }),
         });
         const { location, etag } = Object.fromEntries(answer.headers);
         const kept = { ...(location && { location }), ...(etag && { etag }) };

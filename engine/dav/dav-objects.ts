@@ -19,6 +19,8 @@ export interface DavCollection {
   /** Components that it takes, such as "VEVENT,VTODO"; "VCARD" for an address book. */
   readonly holds: string;
   readonly isReadOnly: number;
+  /** A colleague shares it with the person. */
+  readonly isOthers: number;
   readonly syncToken: string;
   readonly changeTag: string;
   readonly missing: number;
@@ -47,9 +49,10 @@ export interface DavText {
   readonly text: string;
 }
 
+/** The person's own ones first. */
 export function collectionsOf({ database, account }: MailReader): DavCollection[] {
   return database.all<DavCollection>(
-    'SELECT * FROM EngineDavCollection WHERE accountId = ? ORDER BY id',
+    'SELECT * FROM EngineDavCollection WHERE accountId = ? ORDER BY isOthers, id',
     account.id,
   );
 }
@@ -57,7 +60,7 @@ export function collectionsOf({ database, account }: MailReader): DavCollection[
 /** Address, contents and rights may have changed; how far it has been read stays. */
 export function noteCollection(
   change: MailChange,
-  collection: Omit<DavCollection, 'missing'>,
+  collection: Omit<DavCollection, 'missing' | 'isOthers'>,
 ): void {
   change.database.run(
     `INSERT INTO EngineDavCollection (id, accountId, kind, url, holds, isReadOnly)

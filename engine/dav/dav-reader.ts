@@ -278,9 +278,10 @@ export class DavReader {
   ): Promise<Map<string, DavCollection>> {
     const { store, ids } = this.engine;
     const all = store.change('soon', change => {
-      for (const { path, url, holds, isReadOnly, syncToken, changeTag } of listed) {
+      for (const { path, url, holds, isReadOnly, isOthers, syncToken, changeTag } of listed) {
+        const id = ids.collection(path);
         noteCollection(change, {
-          id: ids.collection(path),
+          id,
           kind,
           url: url.href,
           holds: holds.join(','),
@@ -288,6 +289,8 @@ export class DavReader {
           syncToken,
           changeTag,
         });
+        const owned = 'UPDATE EngineDavCollection SET isOthers = ? WHERE id = ?';
+        change.database.run(owned, Number(isOthers), id);
       }
       if (kind === 'calendars') this.showCalendars(change, listed);
       else for (const book of listed) this.showBook(change, book);
@@ -314,7 +317,7 @@ export class DavReader {
     const { ids, account } = this.engine;
     const forEvents = listed.filter(({ holds }) => holds.includes('VEVENT'));
     for (const collection of forEvents.length > 0 ? forEvents : listed) {
-      const { name, description, color, order, path, isReadOnly } = collection;
+      const { name, description, color, order, path, isReadOnly, isOthers } = collection;
       change.saveInPlace<CalendarJSON>('Calendar', {
         id: ids.collection(path),
         aid: account.id,
@@ -325,11 +328,13 @@ export class DavReader {
         path,
         read_only: isReadOnly,
         __cls: 'Calendar',
+        ...(isOthers && { isOthers }),
       });
     }
   }
 
-  private showBook(change: MailChange, { path, isReadOnly }: ListedCollection): void {
+  private showBook(change: MailChange, collection: ListedCollection): void {
+    const { path, isReadOnly, isOthers } = collection;
     const { ids, account } = this.engine;
     change.saveInPlace<ContactBookJSON>('ContactBook', {
       id: ids.collection(path),
@@ -337,6 +342,7 @@ export class DavReader {
       source: 'carddav',
       __cls: 'ContactBook',
       ...(isReadOnly && { readonly: 'true' }),
+      ...(isOthers && { isOthers }),
     });
   }
 

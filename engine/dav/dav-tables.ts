@@ -12,6 +12,7 @@ export const davTables = [
     url TEXT NOT NULL,
     holds TEXT NOT NULL,
     isReadOnly INTEGER NOT NULL,
+    isOthers INTEGER NOT NULL DEFAULT 0,
     syncToken TEXT NOT NULL DEFAULT '',
     changeTag TEXT NOT NULL DEFAULT '',
     missing INTEGER NOT NULL DEFAULT 0

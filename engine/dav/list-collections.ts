@@ -1,6 +1,6 @@
 import { DavFailure } from './dav-connection';
 import type { DavServer } from './dav-servers';
-import { childrenNamed, descend, xmlBody, type XmlElement } from './dav-xml';
+import { childrenNamed, descend, xmlBody } from './dav-xml';
 import type { DavKind } from './find-homes';
 import { type DavResponse, readMultistatus } from './multistatus';
 
@@ -13,6 +13,8 @@ export interface ListedCollection {
   readonly color: string | null;
   readonly order: number;
   readonly isReadOnly: boolean;
+  /** A colleague shares it with the person. */
+  readonly isOthers: boolean;
   readonly holds: readonly string[];
   readonly syncToken: string;
   readonly changeTag: string;
@@ -20,6 +22,7 @@ export interface ListedCollection {
 
 const PROPERTIES = [
   ...'d:resourcetype d:displayname d:current-user-privilege-set d:sync-token'.split(' '),
+  ...'d:owner d:current-user-principal'.split(' '),
   ...'cs:getctag apple:calendar-color apple:calendar-order'.split(' '),
   ...'cal:supported-calendar-component-set cal:calendar-description'.split(' '),
 ];
@@ -53,7 +56,8 @@ export async function listCollections(
     .map(response => readCollection(kind, response));
 }
 
-function readCollection(kind: DavKind, { url, properties }: DavResponse): ListedCollection {
+function readCollection(kind: DavKind, response: DavResponse): ListedCollection {
+  const { url, properties } = response;
   const text = (name: string) => properties.get(name)?.text.trim() ?? '';
   const path = decoded(url.pathname);
   return {
@@ -64,7 +68,8 @@ function readCollection(kind: DavKind, { url, properties }: DavResponse): Listed
     // It ends up in style text. The last two digits of some say how transparent it is.
     color: /^#[0-9a-f]{6}/i.exec(text('apple:calendar-color'))?.[0] ?? null,
     order: Number.parseInt(text('apple:calendar-order'), 10) || 0,
-    isReadOnly: isReadOnly(properties.get('d:current-user-privilege-set')),
+    isReadOnly: isReadOnly(properties),
+    isOthers: isOthers(response),
     holds: kind === 'contacts' ? ['VCARD'] : componentsOf(properties),
     syncToken: text('d:sync-token'),
     changeTag: text('cs:getctag'),
@@ -79,11 +84,23 @@ function componentsOf(properties: DavResponse['properties']): string[] {
   return names.length > 0 ? names : ['VEVENT', 'VTODO'];
 }
 
-/** Servers that say nothing of rights are asked by trying. */
-function isReadOnly(privileges: XmlElement | undefined): boolean {
+/** Servers that say nothing of rights are asked by trying. Nobody writes into the directory of an office's staff. */
+function isReadOnly(properties: DavResponse['properties']): boolean {
+  if (descend(properties.get('d:resourcetype'), 'card:directory')) return true;
+  const privileges = properties.get('d:current-user-privilege-set');
   if (!privileges) return false;
   const granted = childrenNamed(privileges, 'd:privilege').flatMap(({ children }) => children);
   return !granted.some(({ name }) => WRITING.includes(name));
+}
+
+/** Many servers name no owner, or the reader of all that they list. Some of these mark what is shared. */
+function isOthers({ url, properties }: DavResponse): boolean {
+  const [owner, reader] = ['d:owner', 'd:current-user-principal'].map(name => {
+    const href = descend(properties.get(name), 'd:href')?.text.trim();
+    return href && decoded(new URL(href, url).pathname).replace(/\/$/, '').toLowerCase();
+  });
+  const isNamed = !!owner && !!reader && owner !== reader;
+  return isNamed || !!descend(properties.get('d:resourcetype'), 'cs:shared');
 }
 
 function decoded(path: string): string {

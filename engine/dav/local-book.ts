@@ -16,6 +16,7 @@ export function localBook({ ids }: Pick<Engine, 'ids'>): DavCollection {
     url: '',
     holds: 'VCARD',
     isReadOnly: 0,
+    isOthers: 0,
     syncToken: '',
     changeTag: '',
     missing: 0,

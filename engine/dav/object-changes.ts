@@ -70,12 +70,13 @@ export function collectionNamed(engine: Engine, id: string): DavCollection {
   return collection;
 }
 
-/** The named collection if it takes such components, else the account's first that does. */
+/** The named collection if it takes such components, else the person's first that does. */
 export function collectionFor(engine: Engine, component: string, id?: string): DavCollection {
   const fitting = collectionsOf(engine.store).filter(
     ({ holds, isReadOnly }) => holds.split(',').includes(component) && !isReadOnly,
   );
-  const collection = fitting.find(each => each.id === id) ?? fitting[0];
+  const collection =
+    fitting.find(each => each.id === id) ?? fitting.find(({ isOthers }) => !isOthers);
   if (!collection) throw new KeyedError('refused', 'The account has no calendar for this');
   return collection;
 }

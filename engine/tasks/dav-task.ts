@@ -53,7 +53,7 @@ export function davTask<Task extends TaskJSON>(
     settle(change, task, notes, engine, { error }) {
       // The person may have a new password. What they have changed stays, and is sent at the next start.
       if (error?.key === LOGIN_REFUSED) {
-        const letters = further.following?.(task) ?? [];
+        const letters = further.following?.(task, notes) ?? [];
         const undone = task.undoneTaskId as string | undefined;
         for (const { id } of notes) holdLetters(engine.state, id, letters, undone);
         return;

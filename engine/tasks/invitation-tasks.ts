@@ -45,6 +45,10 @@ const LONGEST_WAIT_FOR_CALENDAR = 20_000;
 interface Letter extends TaskJSON {
   readonly ics: string;
   readonly subject: string;
+  /** Where the event was changed of which it tells. Undefined for an answer from a message. */
+  readonly calendarId?: string;
+  /** Ids of the calendars whose events the person doesn't see. */
+  readonly hiddenCalendars?: readonly string[];
 }
 
 interface Notes {
@@ -68,7 +72,7 @@ export const sendEventInviteTask: TaskWork<SendEventInviteTask, Notes> = {
 
   async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
     if (!isStillNews(engine, task)) return;
-    const event = storedEvent(engine, valueIn(firstEvent(task.ics), 'UID'));
+    const event = storedEvent(engine, task);
     const shown = event && shownText(engine.store, event);
     const isCancellation = methodOf(task.ics) === 'CANCEL';
     // Of whom it calls off only the letter's own text still tells whether the server reaches them.
@@ -91,14 +95,12 @@ interface EventRSVPTask extends Letter {
   readonly to: string;
   /** The message with the invitation. */
   readonly messageId: string;
-  /** Ids of the calendars whose events the person doesn't see. */
-  readonly hiddenCalendars?: readonly string[];
 }
 
 /** Answers an invitation: in the person's own calendar, and to the organizer. */
 export const eventRSVPTask: TaskWork<EventRSVPTask, Notes> = {
   lane: 'calendar',
-  about: ({ ics }) => valueIn(firstEvent(ics), 'UID'),
+  about: uidOf,
   hasToFinish: true,
   shown: ({ ics: _, ...task }) => task,
   prepare: noteTime,
@@ -106,15 +108,14 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, Notes> = {
 
   async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
     if (!isStillNews(engine, task)) return;
-    const uid = valueIn(firstEvent(task.ics), 'UID');
-    const noted = noteAnswer(task, uid, engine, callOff).catch((error: unknown) => {
+    const noted = noteAnswer(task, engine, callOff).catch((error: unknown) => {
       if (callOff.aborted) throw error;
       engine.log.write('An answer was not noted in the calendar', error);
     });
     // The organizer waits for an answer, whatever becomes of the person's own calendar.
     await Promise.race([noted, pause(LONGEST_WAIT_FOR_CALENDAR, undefined, { ref: false })]);
     try {
-      const event = storedEvent(engine, uid);
+      const event = storedEvent(engine, task);
       const served = servedBy((event && shownText(engine.store, event)) ?? task.ics);
       if (!task.to || served.has(task.to.trim().toLowerCase())) return;
       await send(engine, task, [task.to], notes, callOff, giveWay);
@@ -128,14 +129,13 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, Notes> = {
 
 async function noteAnswer(
   task: EventRSVPTask,
-  uid: string,
   engine: Engine,
   callOff: AbortSignal,
 ): Promise<void> {
   const invitation = await invitationOf(task, engine);
   // Another program or the server itself may just have entered it.
-  if (!storedEvent(engine, uid)) await (await engine.dav.load()).reader.lookNow();
-  const change = answerInCalendar(task, uid, invitation, engine);
+  if (!storedEvent(engine, task)) await (await engine.dav.load()).reader.lookNow();
+  const change = answerInCalendar(task, invitation, engine);
   if (!change) return;
   engine.store.change('now', store => showChange(store, engine, change));
   try {
@@ -146,16 +146,16 @@ async function noteAnswer(
 }
 
 function answerInCalendar(
-  { icsRSVPStatus: status, ics: answer, hiddenCalendars }: EventRSVPTask,
-  uid: string,
+  task: EventRSVPTask,
   invitation: string | null,
   engine: Engine,
 ): ObjectChange | null {
+  const { icsRSVPStatus: status, ics: answer } = task;
   // An answer names only who gives it. That may be an alias of which nobody has told the engine.
   const own = (firstEvent(answer)?.lines ?? [])
     .filter(({ name }) => name === 'ATTENDEE')
     .map(addressOf);
-  const event = storedEvent(engine, uid);
+  const event = storedEvent(engine, task);
   const shown = event && shownText(engine.store, event);
   // With another time, a guest proposes it to the organizer. Their text may leave out the others.
   if (invitation !== null && methodOf(invitation) === 'COUNTER') return null;
@@ -175,10 +175,10 @@ function answerInCalendar(
         : withAnswer(shown, own, status);
     return changeOf(engine, event.id, text);
   }
-  const calendar = status === 'DECLINED' ? undefined : defaultCalendar(engine, hiddenCalendars);
+  const [calendar] = status === 'DECLINED' ? [] : ownCalendars(engine, task);
   if (!calendar || invitation === null) return null;
   const text = withAnswer(invitation, own, status);
-  return creationOf(engine, calendar, { uid, tableName: 'Event', text });
+  return creationOf(engine, calendar, { uid: uidOf(task), tableName: 'Event', text });
 }
 
 /** The file of the message that invited; its text is whole, the answer's is not. */
@@ -193,25 +193,34 @@ async function invitationOf({ messageId }: EventRSVPTask, engine: Engine): Promi
   return readFile(cachedFilePath(engine.configDir, file), 'utf8');
 }
 
-/** One in which the person sees the event, if there is any. */
-function defaultCalendar(
-  { store }: Engine,
-  hidden: readonly string[] = [],
-): DavCollection | undefined {
-  const calendars = collectionsOf(store).filter(
-    ({ kind, holds, isReadOnly }) =>
-      kind === 'calendars' && holds.includes('VEVENT') && !isReadOnly,
-  );
-  const seen = calendars.filter(({ id }) => !hidden.includes(id));
-  return seen.find(({ url }) => /personal/i.test(url)) ?? seen[0] ?? calendars[0];
+/** Where meetings of the person's can be: first of all in calendars that they see, and there in the main one. */
+function ownCalendars({ store }: Engine, { hiddenCalendars = [] }: Letter): DavCollection[] {
+  const placeOf = ({ id, url }: DavCollection) =>
+    Number(hiddenCalendars.includes(id)) * 2 + Number(!/personal/i.test(url));
+  return collectionsOf(store)
+    .filter(({ kind, holds }) => kind === 'calendars' && holds.includes('VEVENT'))
+    .filter(({ isReadOnly, isOthers }) => !isReadOnly && !isOthers)
+    .sort((one, other) => placeOf(one) - placeOf(other));
 }
 
-function storedEvent({ store }: Engine, uid: string): DavObject | undefined {
-  return store.database.get<DavObject>(
-    "SELECT * FROM EngineDavObject WHERE accountId = ? AND uid = ? AND tableName = 'Event'",
-    store.account.id,
-    uid,
-  );
+function uidOf({ ics }: Letter): string {
+  return valueIn(firstEvent(ics), 'UID');
+}
+
+/** The event of which a letter tells. A colleague's copy, or their own meeting, is none of the person's. */
+function storedEvent(engine: Engine, letter: Letter): DavObject | undefined {
+  const { calendarId } = letter;
+  const calendars = calendarId ? [calendarId] : ownCalendars(engine, letter).map(({ id }) => id);
+  const { database } = engine.store;
+  return calendars
+    .map(id =>
+      database.get<DavObject>(
+        "SELECT * FROM EngineDavObject WHERE collectionId = ? AND uid = ? AND tableName = 'Event'",
+        id,
+        uidOf(letter),
+      ),
+    )
+    .find(event => event !== undefined);
 }
 
 async function send(

@@ -1,18 +1,24 @@
-import type { TaskJSON } from '../model-json';
+import type { ObjectChange } from '../dav/object-changes';
+import type { EventJSON, TaskJSON } from '../model-json';
 
 /** A change to the calendar of which others may have to hear. */
 export interface MeetingChange extends TaskJSON {
   /** As the client has written them. */
   readonly letters?: readonly TaskJSON[];
+  readonly event?: Partial<EventJSON> | null;
 }
 
 const CLASSES = ['SendEventInviteTask', 'EventRSVPTask'];
 
-/** The tasks that tell guests or the organizer. */
-export function lettersOf({ id, aid, letters = [] }: MeetingChange): TaskJSON[] {
+/** The tasks that tell guests or the organizer. Other calendars may have copies, which say nothing of this change. */
+export function lettersOf(
+  { id, aid, letters = [], event }: MeetingChange,
+  [change]: readonly ObjectChange[],
+): TaskJSON[] {
+  const calendarId = change?.collection.id ?? event?.cid;
   // A browser may have queued the change, and must not get anything else done by way of it.
   const isLetter = (task: TaskJSON) => CLASSES.includes(task.__cls) && task.id.startsWith(`${id}-`);
-  return letters.filter(isLetter).map(letter => ({ ...letter, aid }));
+  return letters.filter(isLetter).map(letter => ({ ...letter, aid, calendarId }));
 }
 
 /** What the change's row keeps of them: the client waits for what is still to be sent. */

@@ -238,7 +238,7 @@ export class TaskRunner {
   private finish({ task, notes }: StoredTask, end: Partial<TaskJSON>): void {
     const work = workFor(task);
     const hasSucceeded = end.status === 'complete' && !end.error;
-    const following = (hasSucceeded && work.following?.(task)) || [];
+    const following = (hasSucceeded && work.following?.(task, notes)) || [];
     // Before the row says that the task is over: the next engine would do nothing more about it.
     this.stored.receive(following);
     this.engine.store.change('now', change => {

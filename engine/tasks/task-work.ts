@@ -103,7 +103,7 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
    * What has to be done as well once this task has succeeded, and not before. It is certain to be: from then on
    * these are tasks of their own.
    */
-  following?(task: Task): readonly TaskJSON[];
+  following?(task: Task, notes: Notes): readonly TaskJSON[];
 
   /** Rows of finished tasks are removed after a while, but not as long as this holds. */
   isRowNeeded?(task: Task): boolean;

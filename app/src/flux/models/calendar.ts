@@ -7,6 +7,8 @@ const attributes = {
   name: Attributes.String({ modelKey: 'name' }),
   description: Attributes.String<string | null>({ modelKey: 'description' }),
   readOnly: Attributes.Boolean({ modelKey: 'readOnly', jsonKey: 'read_only' }),
+  /** A colleague shares it with the person. */
+  isOthers: Attributes.Boolean({ modelKey: 'isOthers' }),
   color: Attributes.String<string | null>({ modelKey: 'color' }),
   order: Attributes.Number({ modelKey: 'order' }),
   path: Attributes.String({ modelKey: 'path' }),
