@@ -53,6 +53,8 @@ export interface ObjectChange {
   readonly seen?: string;
   /** Of a deletion: the server must not tell the organizer that the person will not come. */
   readonly isQuiet?: boolean;
+  /** Of the person's own meeting: whether its guests get letters of ours. Where nobody knows, the server decides. */
+  readonly tellsGuests?: boolean;
   /** Comes back after a deletion. Where the server has refused that, what others have written stands. */
   readonly isRestored?: boolean;
 }

@@ -22,6 +22,11 @@ const meeting = (organizer: string, ...lines: string[]) =>
     .concat('DTSTART:20990105T100000Z', 'DTEND:20990105T110000Z', lines)
     .concat('END:VEVENT', 'END:VCALENDAR', '')
     .join('\r\n');
+interface TestTask {
+  readonly __cls: string;
+  readonly event: Partial<EventJSON>;
+  readonly [key: string]: unknown;
+}
 const guest = (name: string) => `ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:${name}`;
 
 describe.each(['SOGo', 'sabre'] as const)('beside what a colleague shares by %s', manner => {
@@ -72,6 +77,64 @@ describe.each(['SOGo', 'sabre'] as const)('beside what a colleague shares by %s'
     });
     const accepted = stored().filter(event => event.ics.includes('PARTSTAT=ACCEPTED'));
     expect(accepted.map(({ cid }) => cid)).toEqual([own()]);
+  });
+
+  it('each guest reads of each change once, or not at all', async () => {
+    const engine = await ready();
+    const [{ aid }] = bed.stored<CalendarJSON>('Calendar') as [CalendarJSON];
+    const ben = 'ben@example.org';
+    const inOwn = () => stored().find(({ cid }) => cid === own());
+    /** As windows hand it over, with a letter or, after "Don't Send", without one. */
+    const perform = async (change: TestTask, method?: 'REQUEST' | 'CANCEL') => {
+      const id = `change-${performance.now()}`;
+      const ics = change.event.ics!.replace('BEGIN:VEVENT', `METHOD:${method}\r\n$&`);
+      const letter = { id: `${id}-letter`, aid, status: 'local', __cls: 'SendEventInviteTask' };
+      const letters = method ? [{ ...letter, ics, subject: method, to: [ben] }] : [];
+      engine.send({ type: 'queue-task', task: { id, aid, status: 'local', letters, ...change } });
+      expect((await engine.endOf(id)).error).toBeUndefined();
+      if (method) await engine.endOf(letter.id);
+    };
+    const save = (event: Partial<EventJSON>, method?: 'REQUEST') =>
+      perform({ __cls: 'SyncbackEventTask', calendarId: own(), event }, method);
+    const edited = (from: string | RegExp, to: string) => {
+      const event = inOwn()!;
+      return { ...event, ics: event.ics.replace(from, to) };
+    };
+    let known = 0;
+    const read = () => {
+      const ours = bed.server.received.slice(known).map(({ to, message }) => {
+        return `${/method=(\w+)/.exec(message.toString())![1]} ${to.join()}`;
+      });
+      known += ours.length;
+      return [...office.letters.splice(0), ...ours];
+    };
+
+    await save({ ics: meeting(ann, guest(ben), 'LOCATION:Aula') }, 'REQUEST');
+    expect(read()).toEqual([`REQUEST ${ben}`]);
+    // Kim has a copy.
+    for (const name of KIMS) {
+      await server.request('PUT', `/${ann}/${name}/meeting.ics`, inOwn()!.ics);
+    }
+    engine.send({ type: 'sync-calendar' });
+    await expect.poll(stored, SOON).toHaveLength(5);
+    await save(edited('Aula', 'Turnhalle'), 'REQUEST');
+    expect(read()).toEqual([`REQUEST ${ben}`]);
+    await save(edited('T100000Z', 'T090000Z'));
+    expect(read()).toEqual([]);
+
+    const file = new URL(`${ann}/personal/${inOwn()!.id}.ics`, office.url).href;
+    const { text } = await server.request('GET', file);
+    expect(text).not.toMatch(/SCHEDULE-(AGENT|FORCE)/);
+    await server.request('PUT', file, text.replace('T090000Z', 'T080000Z'));
+    expect(read()).toEqual([`REQUEST ${ben}`]);
+    engine.send({ type: 'sync-calendar' });
+    await expect.poll(() => inOwn()!.ics, SOON).toContain('T080000Z');
+
+    const event = inOwn()!;
+    const deletion = { __cls: 'DestroyModelTask', modelId: event.id, modelName: 'Event', event };
+    await perform(deletion, 'CANCEL');
+    expect(read()).toEqual([`CANCEL ${ben}`]);
+    expect(stored()).toHaveLength(4);
   });
 
   it('a new contact goes into the person’s own address book', async () => {

@@ -19,6 +19,7 @@ import { saysTheSame } from './merge-texts';
 import { merge, type ObjectChange } from './object-changes';
 import { isSameMeeting } from './same-meeting';
 import { noteWriting, writingOf } from './server-writing';
+import { asNews, asSilent, headersFor, writesBesideUs } from './servers-letters';
 
 /** While somebody else changes the same object again and again. */
 const MOST_TRIES = 8;
@@ -91,6 +92,8 @@ function keepHere(engine: Engine, { id, text }: ObjectChange): void {
 }
 
 class Upload {
+  /** The server's text says for now that guests hear from us. */
+  private isSilent = false;
   /** What somebody else has said in the server's place, at the last try. */
   private standIn: DavAnswer | undefined;
 
@@ -122,11 +125,17 @@ class Upload {
     const base = (known: string) => before ?? (this.change.isRestored ? wanted : known);
     const merged = isChanged ? merge(base(there), wanted, there, 'theirs') : null;
     const sent = merged?.text ?? wanted;
-    const answer = await this.put(object, sent);
+    const isToBeSilent = this.isToBeSilent(object);
+    const answer = await this.put(object, isToBeSilent ? asSilent(sent, true) : sent);
     if (answer.status >= 200 && answer.status < 300) {
       const now = await this.readBack(object);
       if (mayBeOfAnother(answer) && now !== sent && (now === null || now === there)) {
         this.standIn = answer;
+        return false;
+      }
+      if (isToBeSilent) {
+        // Once more, as it is to stay.
+        this.isSilent = true;
         return false;
       }
       // After an answer that was lost, the server has this very change, in its own writing.
@@ -137,6 +146,7 @@ class Upload {
       return true;
     }
     if (answer.status === 412 || answer.status === 404) {
+      this.isSilent = false;
       await this.readBack(object);
       return false;
     }
@@ -148,7 +158,7 @@ class Upload {
     }
     const now = await this.readBack(object);
     // An earlier try has brought it there, and its answer was lost.
-    if (there === null && now !== null) return saysSame(object, sent, now);
+    if (there === null && now !== null) return !isToBeSilent && saysSame(object, sent, now);
     throw new KeyedError('refused', wordsOf(answer));
   }
 
@@ -166,12 +176,15 @@ class Upload {
   /** Whether the server has heard of it now. */
   private async remove(object: DavObject): Promise<boolean> {
     if (!this.isAsSeen(object)) throw changedMeanwhile();
+    if (object.serverText && this.isToBeSilent(object)) {
+      const { status } = await this.put(object, asSilent(object.serverText, true));
+      this.isSilent = status !== 412;
+      await this.readBack(object);
+      return false;
+    }
     const answer = await this.ask(object.url, {
       method: 'DELETE',
-      headers: {
-        ...(object.etag && { 'If-Match': object.etag }),
-        ...(this.change.isQuiet && { 'Schedule-Reply': 'F' }),
-      },
+      headers: { ...(object.etag && { 'If-Match': object.etag }), ...headersFor(this.change) },
     });
     if (answer.status === 204 || isNotFound(answer)) {
       this.note(object, { etag: '', serverText: '' });
@@ -180,7 +193,11 @@ class Upload {
     const now = await this.readBack(object);
     if (now === null) return true;
     if (answer.status < 300) this.standIn = answer;
-    else if (answer.status !== 412) throw new KeyedError('refused', wordsOf(answer));
+    else if (answer.status !== 412) {
+      if (this.isSilent) await this.put(davObject(this.engine.store, object.id) ?? object, now);
+      throw new KeyedError('refused', wordsOf(answer));
+    }
+    this.isSilent = false;
     return false;
   }
 
@@ -221,9 +238,13 @@ class Upload {
     const isNew = !etag && !isWithoutTag(object);
     return this.ask(url, {
       method: 'PUT',
-      headers: { ...(etag && { 'If-Match': etag }), ...(isNew && { 'If-None-Match': '*' }) },
+      headers: {
+        ...(etag && { 'If-Match': etag }),
+        ...(isNew && { 'If-None-Match': '*' }),
+        ...headersFor(this.change),
+      },
       contentType: `text/${isCard ? 'vcard' : 'calendar'}; charset=utf-8`,
-      body: text,
+      body: asNews(text, this.change, url),
     });
   }
 
@@ -245,7 +266,12 @@ class Upload {
     if (answer.status !== 200 || !OBJECT.test(answer.text)) {
       throw new DavFailure('Reading back', answer);
     }
-    return answer;
+    const isSilent = writesBesideUs(this.change, url);
+    return isSilent ? { ...answer, text: asSilent(answer.text, false) } : answer;
+  }
+
+  private isToBeSilent({ url }: DavObject): boolean {
+    return !this.isSilent && writesBesideUs(this.change, url);
   }
 
   private note({ id }: Pick<DavObject, 'id'>, facts: Partial<DavObject>): void {

@@ -12,7 +12,7 @@ import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import type { EventJSON, TaskJSON } from '../model-json';
 import { davTask } from './dav-task';
-import { lettersOf, namesOfLetters, type MeetingChange } from './letters-of-change';
+import { lettersOf, namesOfLetters, withNews, type MeetingChange } from './letters-of-change';
 
 interface SyncbackEventTask extends MeetingChange {
   /** A new one has no id yet. */
@@ -29,15 +29,7 @@ const uidOf = (ics: string) => valueIn(firstEvent(ics), 'UID');
 /** Saves an event. */
 export const syncbackEventTask = davTask<SyncbackEventTask>(
   'calendar',
-  ({ event, calendarId, undoData, isUndo }, engine) => {
-    const { id, ics } = event;
-    if (id) return [changeOf(engine, id, ics, undoData?.ics)];
-    const calendar = collectionFor(engine, 'VEVENT', calendarId);
-    const uid = readEvent(ics).facts.icsuid;
-    if (!uid) throw new KeyedError('refused', 'The event has no UID');
-    const creation = creationOf(engine, calendar, { uid, tableName: 'Event', text: ics });
-    return isUndo ? restorationOf(engine, creation) : [creation];
-  },
+  (task, engine) => withNews(task, engine, savingsOf(task, engine)),
   {
     about: ({ event }) => uidOf(event.ics),
     following: lettersOf,
@@ -46,6 +38,18 @@ export const syncbackEventTask = davTask<SyncbackEventTask>(
       task.letters ? withoutTexts(task) : task,
   },
 );
+
+function savingsOf(
+  { event: { id, ics }, calendarId, undoData, isUndo }: SyncbackEventTask,
+  engine: Engine,
+): ObjectChange[] {
+  if (id) return [changeOf(engine, id, ics, undoData?.ics)];
+  const calendar = collectionFor(engine, 'VEVENT', calendarId);
+  const uid = readEvent(ics).facts.icsuid;
+  if (!uid) throw new KeyedError('refused', 'The event has no UID');
+  const creation = creationOf(engine, calendar, { uid, tableName: 'Event', text: ics });
+  return isUndo ? restorationOf(engine, creation) : [creation];
+}
 
 const withoutTexts = (task: SyncbackEventTask): TaskJSON => ({
   ...task,
@@ -78,11 +82,13 @@ interface DestroyModelTask extends MeetingChange {
 /** The calendar's way to delete an event. */
 export const destroyModelTask = davTask<DestroyModelTask>(
   'calendar',
-  ({ modelId, modelName, event, isQuiet }, engine) => {
+  (task, engine) => {
+    const { modelId, modelName, event, isQuiet } = task;
     if (modelName !== 'Event')
       throw new KeyedError('not-supported', `DestroyModelTask ${modelName}`);
     const seen = event?.ics || undefined;
-    return deletionsOf(engine, [modelId]).map(deletion => ({ ...deletion, seen, isQuiet }));
+    const deletions = deletionsOf(engine, [modelId]);
+    return withNews(task, engine, deletions).map(deletion => ({ ...deletion, seen, isQuiet }));
   },
   {
     // An event that comes back has to wait for it, and has no id yet.

@@ -1,0 +1,64 @@
+import {
+  type ContentComponent,
+  type ContentLine,
+  parameterValues,
+  readComponents,
+  withParameter,
+  writeComponent,
+} from '../../app/src/utils/content-lines';
+import type { ObjectChange } from './object-changes';
+
+/** How calendar servers that write to guests themselves are kept in step with our own letters (RFC 6638). */
+
+type Change = Pick<ObjectChange, 'isQuiet' | 'tellsGuests'>;
+
+/** Nobody shall hear of the change. Each kind of server knows one of them. */
+export const headersFor = ({ isQuiet, tellsGuests }: Change): Readonly<Record<string, string>> =>
+  isQuiet || tellsGuests === false ? { 'Schedule-Reply': 'F', 'Scheduling-Enabled': 'F' } : {};
+
+/**
+ * SOGo tells guests of whatever changes, and notes that nowhere. It is only still about a text by which the organizer's
+ * own program does so.
+ */
+export const writesBesideUs = ({ tellsGuests }: Change, url: string) =>
+  tellsGuests !== undefined && url.includes('/SOGo/');
+
+/** @param isSilent must not last: a telephone that moves the meeting later relies on the server */
+export const asSilent = (ics: string, isSilent: boolean) =>
+  withLines(ics, line =>
+    line.name === 'ORGANIZER'
+      ? withParameter(line, 'SCHEDULE-AGENT', isSilent ? 'CLIENT' : null)
+      : line,
+  );
+
+/**
+ * Servers built on sabre/dav keep another place or title to themselves, and note that guests were told. Asked for it,
+ * they write, and take the mark off the first event. Others would keep it, and write at each change from then on.
+ */
+export function asNews(ics: string, { tellsGuests }: Change, url: string): string {
+  if (!tellsGuests || !/\/(remote|dav)\.php\//.test(url)) return ics;
+  return withLines(ics, (line, event, events) =>
+    event === events[0] && line.name === 'ATTENDEE' && parameterValues(line, 'SCHEDULE-STATUS')[0]
+      ? withParameter(line, 'SCHEDULE-FORCE-SEND', 'REQUEST')
+      : line,
+  );
+}
+
+function withLines(
+  ics: string,
+  change: (
+    line: ContentLine,
+    event: ContentComponent,
+    events: readonly ContentComponent[],
+  ) => ContentLine,
+): string {
+  const [calendar] = readComponents(ics);
+  if (!calendar) return ics;
+  const events = calendar.components.filter(({ name }) => name === 'VEVENT');
+  const components = calendar.components.map(each =>
+    events.includes(each)
+      ? { ...each, lines: each.lines.map(line => change(line, each, events)) }
+      : each,
+  );
+  return writeComponent({ ...calendar, components });
+}
