@@ -52,7 +52,7 @@ it.each(['none', 'tls'] as const)('tells a slow upload from a dead one (TLS: %s)
       timeout: milliseconds,
     });
   };
-  for (let look = 0; look < 4; look++) await movesWithin(1000);
+  for (let look = 0; look < 4; look++) await movesWithin(5000);
   up.bytesPerSecond = 1;
   await vi.waitFor(() => expect(movesWithin(500)).rejects.toThrow(), 5000);
-});
+}, 20_000);

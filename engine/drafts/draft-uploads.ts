@@ -1,6 +1,7 @@
 import { copiesIn, type Copy } from '../connection/copies';
 import type { ImapSession } from '../connection/imap-session';
 import type { OpenFolder } from '../connection/open-folder';
+import { ConnectionLost } from '../connection/server-connection';
 import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import { linkCopy } from '../mail/link-copy';
@@ -36,10 +37,18 @@ const LARGE = 1_000_000;
 export class DraftUploads extends OwedMessages {
   /** By Message-ID: how often the server has kept a draft that is to go. */
   private readonly refusals = new Map<string, number>();
+  /** By Message-ID: how long the last upload of a draft took, in milliseconds. */
+  private readonly durations = new Map<string, number>();
+  /** The large draft that is going up, and by which connection. */
+  private goingUp: { readonly hMsgId: string; readonly session: ImapSession } | undefined;
 
   constructor(private readonly engine: Engine) {
     super('Drafts could not be brought to the server', engine.log, () => this.bringInLine());
-    engine.drafts.onChange = () => this.start();
+    engine.drafts.onChange = () => {
+      this.start();
+      // On a slow line it would take half of that for minutes, above all from the message itself.
+      if (this.goingUp && this.isNeedless(this.goingUp.hMsgId)) this.goingUp.session.close();
+    };
     engine.drafts.bringNow = () => this.whenTried();
   }
 
@@ -77,7 +86,9 @@ export class DraftUploads extends OwedMessages {
     // Saved in the future: the clock has been set back since.
     const pauseAfter = ({ draft }: StoredDraft) => {
       if (this.isLeaving) return 0;
-      return drafts.isUrgent(draft.hMsgId) ? AFTER_URGENT_SAVE : AFTER_LAST_SAVE;
+      if (drafts.isUrgent(draft.hMsgId)) return AFTER_URGENT_SAVE;
+      // Each pause in writing would send all photos anew.
+      return Math.max(AFTER_LAST_SAVE, this.durations.get(draft.hMsgId) ?? 0);
     };
     const due = waiting.filter(stored => Math.abs(now - stored.savedAt) >= pauseAfter(stored));
     const folder = folders.withRole('drafts');
@@ -130,11 +141,11 @@ export class DraftUploads extends OwedMessages {
     // The answer to the upload may get lost; the digest then tells whose copy it is.
     if (!drafts.noteCopy(hMsgId, composed.digest)) return;
     const connection = composed.bytes.length > LARGE ? uploader : server;
-    const outcome = await connection.once('task', session =>
+    const work = connection.once('task', session =>
       session.inFolder(folder.path, async open => {
         // Sent while this waited for the connection. With a new copy there, nobody would see any more that another
         // device has sent the draft or thrown it away.
-        if (sentMail.underWay.has(hMsgId) || !drafts.get(hMsgId)) return undefined;
+        if (this.isNeedless(hMsgId)) return undefined;
         // Decided anew meanwhile. What was cancelled could still leave from another device.
         if (plannedSendingOf(this.engine, stored.id)?.moment !== plannedSending?.moment) {
           drafts.bringAtOnce(hMsgId);
@@ -145,7 +156,7 @@ export class DraftUploads extends OwedMessages {
         const fate = isUnsent ? 'there' : await this.fateOf(stored, open, found, leaves);
         if (fate !== 'there') return fate;
         const known = found.findLast(({ digest }) => digest === composed.digest)?.uid;
-        const append = () => session.append(folder.path, composed.bytes, this.flagsOf(stored));
+        const append = () => this.append(session, folder, stored, composed);
         const uid = known ?? (await append()).uid ?? (await open.uidsOfMessageId(hMsgId)).at(-1);
         if (uid === undefined) throw new Error('The server does not find the uploaded draft');
         // Gmail may take it for the former text, since the Message-ID is the same, and drop it.
@@ -159,6 +170,10 @@ export class DraftUploads extends OwedMessages {
         return this.putInPlace(open, stored, folder, composed, uid, takeOut);
       }),
     );
+    const outcome = await work.catch((error: unknown) => {
+      if (error instanceof ConnectionLost && this.isNeedless(hMsgId)) return undefined;
+      throw error;
+    });
     if (outcome === 'gone') {
       if (!(await this.hasLeftElsewhere(stored))) return this.upload(stored, folder, true);
       // Written on meanwhile, it comes here once more.
@@ -174,6 +189,30 @@ export class DraftUploads extends OwedMessages {
     }
     await this.removeFromTrash(outcome);
     drafts.uploaded(hMsgId, savedAt, composed.digest);
+  }
+
+  /** Sent or deleted meanwhile. */
+  private isNeedless(hMsgId: string): boolean {
+    const { drafts, sentMail } = this.engine;
+    return sentMail.underWay.has(hMsgId) || !drafts.get(hMsgId);
+  }
+
+  private async append(
+    session: ImapSession,
+    { path }: FolderJSON,
+    stored: StoredDraft,
+    { bytes }: Composed,
+  ): Promise<{ readonly uid?: number }> {
+    const { hMsgId } = stored.draft;
+    const start = performance.now();
+    if (bytes.length > LARGE) this.goingUp = { hMsgId, session };
+    try {
+      const added = await session.append(path, bytes, this.flagsOf(stored));
+      this.durations.set(hMsgId, performance.now() - start);
+      return added;
+    } finally {
+      this.goingUp = undefined;
+    }
   }
 
   /**
@@ -325,6 +364,7 @@ export class DraftUploads extends OwedMessages {
       throw refusal;
     }
     this.refusals.delete(headerMessageId);
+    this.durations.delete(headerMessageId);
     if (removed.keepsFiles) drafts.keepFiles(removed);
     else await removeUnusedFiles(this.engine, removed);
     drafts.forgetRemoved(removed, fromDrafts);

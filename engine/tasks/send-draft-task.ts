@@ -49,8 +49,9 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     return { mayLeaveElsewhere: before !== undefined, decided };
   },
 
-  changeLocally(_change, { draft }, _notes, { sentMail }) {
+  changeLocally(_change, { draft }, _notes, { drafts, sentMail }) {
     sentMail.underWay.add(draft.hMsgId);
+    drafts.onChange();
   },
 
   async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
