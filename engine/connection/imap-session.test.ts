@@ -40,19 +40,25 @@ it('has the server count changes, and keep to names that every mail program can 
   expect(said.join('')).not.toContain('UTF8');
 });
 
-it.each(['none', 'tls'] as const)('tells a slow upload from a dead one (TLS: %s)', async tls => {
-  await open(tls);
-  const { up } = server.imap.network;
-  up.bytesPerSecond = 3_000_000;
-  const upload = session.append('Drafts', Buffer.alloc(20_000_000, 'photo\r\n'), []);
-  upload.catch(() => undefined);
-  const movesWithin = async (milliseconds: number) => {
-    const before = await session.movement();
-    return vi.waitFor(async () => expect(await session.movement()).not.toBe(before), {
-      timeout: milliseconds,
-    });
-  };
-  for (let look = 0; look < 4; look++) await movesWithin(5000);
-  up.bytesPerSecond = 1;
-  await vi.waitFor(() => expect(movesWithin(500)).rejects.toThrow(), 5000);
-}, 20_000);
+it.each(['none', 'tls'] as const)(
+  'tells a slow upload from a dead one (TLS: %s)',
+  async tls => {
+    await open(tls);
+    const { up } = server.imap.network;
+    up.bytesPerSecond = 3_000_000;
+    const upload = session.append('Drafts', Buffer.alloc(20_000_000, 'photo\r\n'), []);
+    upload.catch(() => undefined);
+    const movesWithin = async (milliseconds: number) => {
+      const before = await session.traffic();
+      const isOther = async () => {
+        const { underWay } = await session.traffic();
+        expect(underWay > 0 && underWay !== before.underWay).toBe(true);
+      };
+      await vi.waitFor(isOther, milliseconds);
+    };
+    for (let look = 0; look < 4; look++) await movesWithin(5000);
+    up.bytesPerSecond = 1;
+    await vi.waitFor(() => expect(movesWithin(500)).rejects.toThrow(), 5000);
+  },
+  20_000,
+);

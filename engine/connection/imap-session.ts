@@ -7,6 +7,7 @@ import type { LogWriter } from '../log';
 import { usualFlags } from './flag-names';
 import { OpenFolder } from './open-folder';
 import { ProtocolLog } from './protocol-log';
+import type { Traffic } from './reading-session';
 import { isRefusal, ServerRefusal } from './server-refusal';
 import { tlsOptions } from './server-trust';
 import { unconfirmed } from './unconfirmed';
@@ -208,14 +209,11 @@ export class ImapSession {
     }
   }
 
-  /**
-   * Another text whenever something has moved on the line. While a message goes up, the server says nothing, and
-   * the library has long handed over all of it: then only the system's queue moves, up and down.
-   */
-  async movement(): Promise<string> {
-    // The library's types leave it out.
+  async traffic(): Promise<Traffic> {
+    // The library's types leave it out. By what it has sent itself, a message is gone long before it has left.
     const { socket } = this.client as unknown as { readonly socket?: Socket };
-    return `${this.client.stats().received} ${socket && (await unconfirmed(socket))}`;
+    const underWay = socket ? await unconfirmed(socket) : 0;
+    return { received: this.client.stats().received, underWay };
   }
 
   close(): void {

@@ -24,12 +24,20 @@ export interface ReadableFolder extends UnchangedParts {
   ): AsyncGenerator<FoundSource>;
 }
 
+/** In bytes. */
+export interface Traffic {
+  /** How much the server has said so far. */
+  readonly received: number;
+  /** What the system has not got off yet. While a message goes up, this alone moves, up and down. */
+  readonly underWay: number;
+}
+
 /** A login for whoever only reads: an `ImapSession`, or a `ThreadedSession` for many messages. */
 export interface ReadingSession {
   readonly isOpen: boolean;
   whenClosed(listener: () => void): void;
   inFolder<T>(path: string, work: (folder: ReadableFolder) => Promise<T>): Promise<T>;
   proveAlive(): Promise<void>;
-  movement(): Promise<string>;
+  traffic(): Promise<Traffic>;
   close(): void;
 }

@@ -57,7 +57,7 @@ const commands = {
     session.whenClosed(() => tell({ isClosed: true }));
   },
   proveAlive: () => session.proveAlive(),
-  movement: () => session.movement(),
+  traffic: () => session.traffic(),
   /** The folder stays open until another is entered. Whatever is asked next waits for it. */
   async enter(path: string): Promise<FolderStand> {
     const leaveLastOne = leaveFolder;

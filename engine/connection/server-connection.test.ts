@@ -7,8 +7,8 @@ import { ServerConnection, type ServerConnectionOptions } from './server-connect
 
 /** Has room for one connection, and refuses any other in the words of a wrong password. */
 class SmallServer {
-  /** What goes over the line at this moment; the same text for as long as nothing does. */
-  movement = () => '';
+  /** What has not left the computer. */
+  underWay = () => 0;
   private taken: ReadingSession | undefined;
 
   readonly open = async (): Promise<ReadingSession> => {
@@ -26,7 +26,7 @@ class SmallServer {
       },
       inFolder: () => Promise.reject(new Error('There is no mail here')),
       proveAlive: async () => undefined,
-      movement: async () => this.movement(),
+      traffic: async () => ({ received: 0, underWay: this.underWay() }),
     };
     return this.taken;
   };
@@ -104,7 +104,7 @@ it.each([
 it('leaves a slow upload alone when somebody asks for new mail', async () => {
   vi.useFakeTimers();
   const server = new SmallServer();
-  server.movement = () => `${Math.floor(Date.now() / 4000)}`;
+  server.underWay = () => 2000 + (Math.floor(Date.now() / 4000) % 2);
   const connection = new ServerConnection({ ...options, open: server.open, name: 'uploader' });
   let endUpload!: () => void;
   const upload = connection.once('task', async session => {

@@ -139,10 +139,15 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
 
   /** While a command is under way another one would only queue up behind it. */
   private async closeIfSilent(session: Session, patience = LONGEST_PROOF): Promise<void> {
-    const before = await session.movement();
+    let before = await session.traffic();
     for (let waited = 0; waited < patience; waited += BETWEEN_LOOKS) {
       await new Promise(resolve => setTimeout(resolve, BETWEEN_LOOKS).unref());
-      if (!this.working || !session.isOpen || (await session.movement()) !== before) return;
+      if (!this.working || !session.isOpen) return;
+      const { received, underWay } = await session.traffic();
+      // A last command may have got no further than the next device.
+      const isGoingUp = underWay > 0 && underWay !== before.underWay;
+      if (received !== before.received || isGoingUp) return;
+      before = { received, underWay };
     }
     session.close();
   }

@@ -2,7 +2,7 @@ import { Worker } from 'node:worker_threads';
 import type { ServerLogin } from '../account';
 import type { SessionOptions } from './imap-session';
 import type { WantedPart } from './open-folder';
-import type { ReadableFolder, ReadingSession } from './reading-session';
+import type { ReadableFolder, ReadingSession, Traffic } from './reading-session';
 import type {
   Commands,
   Failure,
@@ -102,8 +102,8 @@ export class ThreadedSession implements ReadingSession {
     return this.ask('proveAlive');
   }
 
-  movement(): Promise<string> {
-    return this.ask('movement');
+  traffic(): Promise<Traffic> {
+    return this.ask('traffic');
   }
 
   close(): void {
