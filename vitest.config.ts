@@ -17,6 +17,8 @@ export default defineConfig({
   test: {
     include: ['{app,host,engine,service,testing}/**/*.test.{ts,tsx}'],
     setupFiles: ['testing/patience.ts'],
+    // Newer versions of Node.js have a storage of their own, which would take the place of that of the tests' pages.
+    execArgv: 'localStorage' in globalThis ? ['--no-experimental-webstorage'] : [],
     expect: { poll: { timeout: 10_000 } },
     // Far more than any needs by itself: what is waited for has limits of its own, and a file that fails
     // because others are at work beside it is run again as a whole.
