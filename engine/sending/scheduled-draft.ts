@@ -11,8 +11,8 @@ import type { DecidedDraft } from './decided-draft';
 import type { Permission } from './dispatch';
 import type { WrittenDraft } from './said-elsewhere';
 import { requireStanding, requireUnsent } from './still-stands';
-import { hasLeftSince, isWrittenOnElsewhere } from './traces';
-import { NotFromHere, WrittenAnew } from './verdict';
+import { findLeftSince, isWrittenOnElsewhere } from './traces';
+import { NotFromHere, sentElsewhere, WrittenAnew } from './verdict';
 
 /** The server for outgoing mail may have the draft from that computer. */
 const HANDS_OVER = 'hands-over';
@@ -176,7 +176,7 @@ export class ScheduledDraft implements Permission {
     const { draft, engine } = this;
     try {
       // Before the claim, which is to be fresh when the message leaves.
-      const hasLeft = await hasLeftSince(engine, draft, this.decided);
+      const left = await findLeftSince(engine, draft, this.decided);
       const found = await this.claimNewest();
       if (!found) {
         await requireStanding(engine, draft, this.decided);
@@ -185,7 +185,7 @@ export class ScheduledDraft implements Permission {
       const { copy, claim } = found;
       if (!claim) return 'later';
       if (claim.holder !== 'another computer') {
-        if (hasLeft) throw new NotFromHere({ is: 'sent with less' });
+        if (left !== 'nothing') throw new NotFromHere(sentElsewhere(left));
         return copy;
       }
       await requireUnsent(engine, draft, this.decided);

@@ -61,27 +61,48 @@ export function findSent(
   );
 }
 
-/**
- * Whether a message has left since the decision although its draft is still there: who was writing in it then on
- * another device has put a new copy in the place of the one that was sent.
- */
-export async function hasLeftSince(
+/** What says that a message has left since the decision, although its draft is still there. */
+export async function findLeftSince(
   engine: Engine,
-  { hMsgId }: WrittenDraft,
-  { at }: DecidedDraft,
-): Promise<boolean> {
-  if (engine.sentMail.hasReachedSome(hMsgId)) return false;
-  const since = new Date(at - CLOCKS_DIFFER_BY);
+  draft: WrittenDraft,
+  decided: DecidedDraft,
+): Promise<Said> {
+  const { hMsgId } = draft;
+  if (engine.sentMail.hasReachedSome(hMsgId)) return 'nothing';
+  const since = new Date(decided.at - CLOCKS_DIFFER_BY);
   try {
     const sent = await inFolder(engine, 'sent', open => copiesIn(open, hMsgId, since));
-    // People also copy what they sent long ago to the drafts, to send it once more.
-    return sent?.some(({ date }) => date * 1000 > since.getTime()) ?? false;
+    // Who was writing in it then on another device has put a new copy in the place of the one that was sent. People
+    // also copy what they sent long ago to the drafts, to send it once more.
+    if (sent?.some(({ date }) => date * 1000 > since.getTime())) return 'less';
+    return (await hasLeftAnew(engine, draft, decided)) ? 'all' : 'nothing';
   } catch (error) {
     if (!(error instanceof ConnectionLost)) throw error;
     // In a large folder the search may be what breaks it each time.
     engine.log.write('Nobody knows whether a scheduled draft has left', error);
-    return false;
+    return 'nothing';
   }
+}
+
+/**
+ * Some telephones send a draft under a new Message-ID and leave it lying, or delete a copy that has been replaced since.
+ * A short answer may have gone to the same people under the same subject: only the very same words count.
+ */
+async function hasLeftAnew(
+  engine: Engine,
+  draft: WrittenDraft,
+  decided: DecidedDraft,
+): Promise<boolean> {
+  const sent = await inFolder(engine, 'sent', async open =>
+    readEach(open, await messagesLike(engine, open, draft, decided)),
+  );
+  const same = sent?.filter(({ said }) => isAllSaidBy(said, draft)) ?? [];
+  if (same.length === 0) return false;
+  // The newest copy may say more than the words that were given here.
+  const left = await inFolder(engine, 'drafts', async open =>
+    readSaid(open, (await open.uidsOfMessageId(draft.hMsgId)).at(-1)),
+  );
+  return !!left && same.some(({ said }) => saysAllOf(said, left) && saysAllOf(left, said));
 }
 
 /**

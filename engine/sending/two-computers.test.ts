@@ -60,6 +60,24 @@ describe('of two computers', () => {
     expect(bed.server.received).toHaveLength(1);
   }, 120_000);
 
+  it.each([
+    ['the same', 'Hello Ann', 0],
+    ['a short answer', 'Hello', 1],
+    ['more than was planned', 'Hello Ann and Ben', 1],
+  ])(
+    'one sends a scheduled draft that a telephone has left lying, unless it has sent the same: %s',
+    async (_, text, count) => {
+      const [engine] = await computers.start();
+      const [draft] = await computers.schedule(engine);
+      const headers = ['From: ann@example.org', 'To: ben@example.org'];
+      bed.server.deliver('ann@example.org', letter('Lunch', { headers, text }), 'Sent');
+      expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+      expect(bed.server.received).toHaveLength(count);
+      await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toEqual([]);
+    },
+    60_000,
+  );
+
   it('neither sends a scheduled draft that the other has deleted', async () => {
     const [engine, other] = await computers.start();
     const [draft] = await computers.schedule(engine);

@@ -54,7 +54,7 @@ export function verdictOn(found: Findings): Verdict | 'stands' | 'lost' | 'open'
   return thrownAway === 'all' ? { is: 'dealt with' } : { is: 'gone', replacedBy };
 }
 
-function sentElsewhere(said: 'all' | 'less'): Verdict {
+export function sentElsewhere(said: 'all' | 'less'): Verdict {
   return { is: said === 'all' ? 'dealt with' : 'sent with less' };
 }
 
