@@ -1,20 +1,19 @@
 import type { ImapFlow } from 'imapflow';
 import { expect, it } from 'vitest';
-import { EngineBed, letter } from '../../testing/engine-bed';
+import { EngineBed } from '../../testing/engine-bed';
 import { SettableClock } from '../../testing/settable-clock';
+import {
+  LATER,
+  laptopWithDraft,
+  lunch,
+  saveOnTelephone,
+  schedule,
+  toldMoments,
+} from '../../testing/telephone';
 import type { MessageJSON } from '../model-json';
 
 const bed = new EngineBed();
-const ON_BUSY_COMPUTER = 30_000;
 const SOON = { timeout: 30_000, interval: 300 };
-/** In seconds, beyond all tests. */
-const LATER = 4e9;
-
-const lunch = (messageId: string, text = 'At noon?') =>
-  letter('Lunch', {
-    headers: [`Message-ID: <${messageId}>`, 'From: ann@example.org', 'To: ben@example.org'],
-    text,
-  });
 
 const drafts = () =>
   bed
@@ -27,20 +26,8 @@ async function scheduled(
   expiration: number,
   onTelephone: (telephone: ImapFlow) => Promise<unknown>,
 ) {
-  bed.server.deliver('ann@example.org', lunch('draft@example.org'), 'Drafts');
-  const laptop = await bed.start();
-  const { id } = await laptop.waitForObject<MessageJSON>('Message', undefined, ON_BUSY_COMPUTER);
-  laptop.send({ type: 'need-bodies', ids: [id] });
-  await laptop.waitForObject('Message', message => !!message['body'], ON_BUSY_COMPUTER);
-  const owner = { modelId: id, modelClassName: 'message', pluginId: 'send-later' };
-  await laptop.perform('SyncbackMetadataTask', { ...owner, value: { expiration } });
-  // The server hears of it at once.
-  const numbers = () =>
-    bed.otherProgram(async program => {
-      await program.mailboxOpen('Drafts');
-      return program.search({ all: true }, { uid: true });
-    });
-  await expect.poll(numbers, SOON).toEqual([2]);
+  const { laptop, draft } = await laptopWithDraft(bed);
+  await schedule(bed, laptop, draft, expiration);
   await bed.otherProgram(async telephone => {
     await telephone.mailboxOpen('Drafts');
     await onTelephone(telephone);
@@ -50,10 +37,10 @@ async function scheduled(
 }
 
 it('has the draft leave that a telephone has put in the place of a scheduled one', async () => {
-  const laptop = await scheduled(LATER, async telephone => {
-    await telephone.append('Drafts', lunch('telephone@example.org', 'At one?'), ['\\Draft']);
-    await telephone.messageDelete('2', { uid: true });
-  });
+  const { laptop, draft } = await laptopWithDraft(bed);
+  await schedule(bed, laptop, draft);
+  await saveOnTelephone(bed, () => lunch('telephone@example.org', 'At one?'));
+  laptop.send({ type: 'wake-workers' });
   await expect.poll(drafts, SOON).toEqual([['telephone@example.org', LATER]]);
 
   // Once the telephone has left it alone, other devices hear of it.
@@ -61,13 +48,8 @@ it('has the draft leave that a telephone has put in the place of a scheduled one
   const clock = await SettableClock.make();
   await clock.putForward(6 * 60_000);
   await bed.start(undefined, 'sync', clock.env);
-  const said = () =>
-    bed.otherProgram(async program => {
-      await program.mailboxOpen('Drafts');
-      const found = await program.fetchAll('1:*', { headers: ['X-Quenby-Send-Later'] });
-      return found.map(({ headers }) => `${headers}`);
-    });
-  await expect.poll(said, SOON).toEqual([expect.stringContaining(`: ${LATER} 1 `)]);
+  const isSaid = [expect.stringMatching(`^${LATER} 1 `)];
+  await expect.poll(() => toldMoments(bed), SOON).toEqual(isSaid);
   await clock.remove();
 }, 120_000);
 

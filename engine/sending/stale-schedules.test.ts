@@ -2,14 +2,13 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
 import type { TestEngine } from '../../testing/engine';
-import { EngineBed, letter } from '../../testing/engine-bed';
+import { EngineBed } from '../../testing/engine-bed';
+import { LATER, lunch, saveOnTelephone, toldMoments } from '../../testing/telephone';
 import type { MessageJSON } from '../model-json';
 
 const bed = new EngineBed();
 const SOON = { timeout: 40_000, interval: 300 };
 const GONE = 'ErrorDraftGone';
-/** In seconds, beyond all tests. */
-const LATER = 4e9;
 
 type Draft = Record<string, unknown>;
 
@@ -18,17 +17,9 @@ type Draft = Record<string, unknown>;
  * keep all headers.
  */
 const rewriteOnTelephone = (messageId?: string) =>
-  bed.otherProgram(async telephone => {
-    await telephone.mailboxOpen('Drafts');
-    const former = (await telephone.search({ all: true }, { uid: true })) || [];
-    const [{ source }] = await telephone.fetchAll('*', { source: true });
-    const headers = [`Message-ID: <${messageId}>`, 'From: ann@example.org', 'To: ben@example.org'];
-    const corrected = messageId
-      ? letter('Lunch', { headers, text: 'At one?' })
-      : `${source}`.replaceAll('Shall we meet?', 'At one?');
-    await telephone.append('Drafts', corrected, ['\\Draft']);
-    await telephone.messageDelete(former, { uid: true });
-  });
+  saveOnTelephone(bed, former =>
+    messageId ? lunch(messageId, 'At one?') : former.replaceAll('Shall we meet?', 'At one?'),
+  );
 
 /** An engine, and a draft that is open in a window and lies on the server. */
 async function openDraft(): Promise<{ engine: TestEngine; draft: Draft }> {
@@ -44,13 +35,7 @@ const sendLater = (engine: TestEngine, draft: Draft, v: number) => {
   return engine.perform('SyncbackDraftTask', { draft: { ...draft, metadata: [item] } });
 };
 
-/** What each draft on the server tells other devices of its sending. */
-const moments = () =>
-  bed.otherProgram(async program => {
-    await program.mailboxOpen('Drafts');
-    const drafts = await program.fetchAll('1:*', { headers: ['X-Quenby-Send-Later'] });
-    return drafts.map(({ headers }) => /: (\S+)/.exec(`${headers}`)?.[1]);
-  });
+const moments = async () => (await toldMoments(bed)).map(moment => moment?.split(' ')[0]);
 
 it.each([
   ['under another Message-ID', () => 'telephone@example.org', false],

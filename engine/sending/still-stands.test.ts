@@ -1,18 +1,13 @@
 import type { ImapFlow } from 'imapflow';
 import { expect, it } from 'vitest';
-import { EngineBed, letter } from '../../testing/engine-bed';
+import { EngineBed } from '../../testing/engine-bed';
+import { laptopWithDraft, lunch } from '../../testing/telephone';
 import type { MessageJSON } from '../model-json';
 
 const bed = new EngineBed();
-const ON_BUSY_COMPUTER = 30_000;
 const WITHIN_UPLOAD = { timeout: 20_000, interval: 300 };
 
 const drafts = () => bed.stored<MessageJSON>('Message').filter(({ draft }) => draft);
-const toBen = (messageId: string, text = 'At noon, at the usual place?') =>
-  letter('Lunch', {
-    headers: [`Message-ID: <${messageId}>`, 'From: ann@example.org', 'To: ben@example.org'],
-    text,
-  });
 
 async function throwAway(telephone: ImapFlow): Promise<void> {
   await telephone.mailboxOpen('Drafts');
@@ -31,19 +26,11 @@ async function moveToTrash(telephone: ImapFlow): Promise<void> {
 
 /** Sends a draft without a connection. Until the engine has one, the telephone is at it. */
 async function sendOffline(onTelephone: (telephone: ImapFlow) => Promise<unknown>, more = '') {
-  bed.server.deliver('ann@example.org', toBen('draft@example.org'), 'Drafts');
-  const laptop = await bed.start();
-  const row = await laptop.waitForObject<MessageJSON>('Message', undefined, ON_BUSY_COMPUTER);
-  laptop.send({ type: 'need-bodies', ids: [row.id] });
-  const { body } = await laptop.waitForObject(
-    'Message',
-    message => !!message['body'],
-    ON_BUSY_COMPUTER,
-  );
+  const { laptop, draft: known } = await laptopWithDraft(bed);
   const { imap, smtp } = bed.server;
   imap.network.offline = smtp.network.offline = true;
   imap.network.cut();
-  const draft = { ...row, body: `${body}${more}` };
+  const draft = { ...known, body: `${known.body}${more}` };
   await laptop.perform('SyncbackDraftTask', { draft });
   const sending = laptop.queue('SendDraftTask', { draft });
   await laptop.waitForObject('Task', ({ id }) => id === sending);
@@ -56,8 +43,8 @@ async function sendOffline(onTelephone: (telephone: ImapFlow) => Promise<unknown
 }
 
 it.each([
-  ['sent', putInto('Sent', toBen('draft@example.org'))],
-  ['sent under a new Message-ID', putInto('Sent', toBen('telephone@example.org'))],
+  ['sent', putInto('Sent', lunch('draft@example.org'))],
+  ['sent under a new Message-ID', putInto('Sent', lunch('telephone@example.org'))],
   ['thrown away', moveToTrash],
 ])(
   'does not send what was %s on the telephone meanwhile',
@@ -74,7 +61,7 @@ it.each([
 
 it.each([
   ['deleted', throwAway, 1],
-  ['corrected', putInto('Drafts', toBen('telephone@example.org', 'At one?')), 2],
+  ['corrected', putInto('Drafts', lunch('telephone@example.org', 'At one?')), 2],
 ])(
   'keeps what was %s on the telephone, and tells why',
   async (_, onTelephone, count) => {
@@ -94,7 +81,7 @@ it.each([
 );
 
 it('makes a draft of its own of what was sent on the telephone with less in it', async () => {
-  const sent = putInto('Sent', toBen('draft@example.org'));
+  const sent = putInto('Sent', lunch('draft@example.org'));
   const { back, end } = await sendOffline(sent, ' Bring the plans.');
   expect(end.error).toEqual({ key: 'send-failed', debuginfo: 'ErrorSentElsewhere' });
   expect(bed.server.received).toEqual([]);
@@ -111,13 +98,8 @@ it('sends what nobody has touched', async () => {
 }, 80_000);
 
 it('sends a draft although another was sent whose Message-ID contains that of the draft', async () => {
-  bed.server.deliver('ann@example.org', toBen('draft@example.org'), 'Drafts');
-  bed.server.deliver('ann@example.org', toBen('0123abcd.draft@example.org'), 'Sent');
-  const laptop = await bed.start();
-  const isDraft = ({ folder }: MessageJSON) => folder.role === 'drafts';
-  const { id } = await laptop.waitForObject<MessageJSON>('Message', isDraft, ON_BUSY_COMPUTER);
-  laptop.send({ type: 'need-bodies', ids: [id] });
-  const draft = await laptop.waitForObject('Message', message => !!message['body']);
+  bed.server.deliver('ann@example.org', lunch('0123abcd.draft@example.org'), 'Sent');
+  const { laptop, draft } = await laptopWithDraft(bed);
   expect((await laptop.perform('SendDraftTask', { draft })).error).toBeUndefined();
   expect(bed.server.received).toHaveLength(1);
 }, 60_000);

@@ -2,12 +2,12 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { restAfterRefusal, restLeft } from '../../app/src/flux/models/login-rest';
-import { DAMAGED_DATABASE } from '../../app/src/utils/damaged-database';
 import {
   NO_OBSTACLES,
   areSameObstacles,
   type Obstacles,
 } from '../../app/src/flux/models/obstacles';
+import { DAMAGED_DATABASE } from '../../app/src/utils/damaged-database';
 import { hasNoRoom } from '../../engine/database/sqlite-file';
 import type { MessageJSON, TaskJSON, ThreadJSON } from '../../engine/model-json';
 import { engineAccount } from '../mailboxes/engine-account';
