@@ -1,7 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Copy } from '../connection/copies';
 import type { ImapSession } from '../connection/imap-session';
-import type { OpenFolder } from '../connection/open-folder';
 import { ServerRefusal } from '../connection/server-refusal';
 import { composerFor } from '../drafts/composed';
 import type { Engine } from '../engine';
@@ -60,53 +59,55 @@ export class SentCopies extends OwedMessages {
     untilServersCopies: Promise<void>,
   ): Promise<void> {
     const { server, sentMail } = this.engine;
-    const look = () =>
-      server.use('task', session => session.inFolder(folder.path, open => copiesOf(open, sent)));
-    let found = await look();
-    if (found.length === 0) {
-      await untilServersCopies;
-      found = await look();
-    }
-    if (found.length > 0 && !sent.isMarked) this.putInPlace(sent, folder, found[0]);
-    else await this.addCopy(sent, folder);
+    let copies: readonly Copy[] = await server.use('task', session =>
+      copiesIn(session, folder, sent),
+    );
+    if (copies.length === 0) await untilServersCopies;
+    if (copies.length === 0 || sent.isMarked) copies = await this.addCopy(sent, folder);
+    const copy = copies.at(-1);
+    if (!copy) throw new Error('The server does not find the copy it was given');
+    this.putInPlace(sent, folder, copy);
     sentMail.copied(sent.taskId);
   }
 
-  private async addCopy(sent: SentMessage, folder: FolderJSON): Promise<void> {
+  /** Returns what lies in the folder then. A try that is cut off at any point is finished by the next one. */
+  private async addCopy(sent: SentMessage, folder: FolderJSON): Promise<readonly Copy[]> {
     const { server, store, uploader } = this.engine;
-    const { date, draft } = sent;
-    if (!draft) return;
+    const { date, draft, isMarked } = sent;
+    if (!draft) return [];
     const compose = await composerFor(this.engine, draft);
-    const { bytes, digest } = await compose({ body: draft.body, date, showsBcc: true });
+    const { bytes } = await compose({ body: draft.body, date, showsBcc: true });
     const connection = bytes.length > LARGE ? uploader : server;
-    const movedTo = await connection.once('task', session =>
-      session.inFolder(folder.path, async open => {
-        const former = await copiesOf(open, sent);
-        const time = new Date(date * 1000);
-        const isStarred = store.message(sent.id)?.starred;
-        const flags = ['\\Seen', ...(isStarred ? ['\\Flagged'] : [])];
-        const added = await session.append(folder.path, bytes, flags, time);
-        const uid = added.uid ?? (await copiesOf(open, sent)).at(-1)?.uid;
-        if (uid === undefined) throw new Error('The server does not find the copy it was given');
-        this.putInPlace(sent, folder, { uid, digest });
-        return this.unlessRefused(this.removeFormer(session, open, folder, former));
-      }),
-    );
-    if (!movedTo) return;
-    const removeMoved = server.use('task', session =>
-      session.inFolder(movedTo.path, async open => open.remove(uidsOf(await copiesOf(open, sent)))),
-    );
-    await this.unlessRefused(removeMoved);
+    return connection.once('task', async session => {
+      const isStarred = store.message(sent.id)?.starred;
+      const flags = ['\\Seen', ...(isStarred ? ['\\Flagged'] : [])];
+      const append = () => session.append(folder.path, bytes, flags, new Date(date * 1000));
+      const former = await copiesIn(session, folder, sent);
+      // The server's own copy has come by now.
+      if (former.length > 0 && !isMarked) return former;
+      if (former.length > 0) {
+        // Not before ours is there: a server that is full would refuse it.
+        await append();
+        await this.unlessRefused(this.removeMarked(session, folder, sent, former));
+        const left = await copiesIn(session, folder, sent);
+        // Gmail takes ours for the same message as its own, which has just gone.
+        if (left.length > 0) return left;
+      } else if (isMarked) {
+        // Where a try was cut off, Gmail would get its own copy back from there.
+        await this.unlessRefused(this.removeMarked(session, folder, sent, []));
+      }
+      await append();
+      return copiesIn(session, folder, sent);
+    });
   }
 
   /** What the server keeps stays. To try again would only add one more copy each time. */
-  private async unlessRefused<T>(removal: Promise<T>): Promise<T | undefined> {
+  private async unlessRefused(removal: Promise<void>): Promise<void> {
     try {
-      return await removal;
+      await removal;
     } catch (error) {
       if (!(error instanceof ServerRefusal)) throw error;
       this.engine.log.write('The server keeps its copy of sent mail', error);
-      return undefined;
     }
   }
 
@@ -128,34 +129,30 @@ export class SentCopies extends OwedMessages {
     });
   }
 
-  /**
-   * The server's own copies of what recipients got: opened by the user, they would count as read.
-   * Returns the folder from which they have to be removed as well.
-   */
-  private async removeFormer(
+  /** The server's own copies of what recipients got: opened by the user, they would count as read. */
+  private async removeMarked(
     session: ImapSession,
-    open: OpenFolder,
-    { id: folderId }: FolderJSON,
+    folder: FolderJSON,
+    sent: SentMessage,
     copies: readonly Copy[],
-  ): Promise<FolderJSON | undefined> {
-    const { folders, places, store } = this.engine;
-    const uids = uidsOf(copies);
-    if (uids.length === 0) return undefined;
+  ): Promise<void> {
     // Removed from the folder alone, they would go on lying among all mail there.
-    const trash = session.offers('X-GM-EXT-1') ? folders.withRole('trash') : undefined;
-    if (trash) await open.move(uids, trash.path);
-    else await open.remove(uids);
-    // One may have been ours, from a try that was cut off.
-    const former = uids.map(uid => places.at(folderId, uid)).filter(place => place !== undefined);
-    store.change('now', change => {
-      for (const place of former) places.take(change, place);
-    });
-    return trash;
+    const trash = session.offers('X-GM-EXT-1') && this.engine.folders.withRole('trash');
+    if (!trash) return session.inFolder(folder.path, open => open.remove(uidsOf(copies)));
+    if (copies.length > 0) {
+      await session.inFolder(folder.path, open => open.move(uidsOf(copies), trash.path));
+    }
+    const inTrash = await copiesIn(session, trash, sent);
+    await session.inFolder(trash.path, open => open.remove(uidsOf(inTrash)));
   }
 }
 
-function copiesOf(open: OpenFolder, { headerMessageId, date }: SentMessage): Promise<Copy[]> {
-  return sentCopiesIn(open, headerMessageId, date);
+function copiesIn(
+  session: ImapSession,
+  { path }: FolderJSON,
+  { headerMessageId, date }: SentMessage,
+): Promise<Copy[]> {
+  return session.inFolder(path, open => sentCopiesIn(open, headerMessageId, date));
 }
 
 function uidsOf(copies: readonly Copy[]): number[] {

@@ -11,7 +11,7 @@ const ROWS_PER_LOOK = 2000;
  * others were lost later.
  */
 export async function removeLost(engine: Engine, time: number): Promise<boolean> {
-  const { store, drafts, configDir } = engine;
+  const { store, drafts, sentMail, configDir } = engine;
   // Lost in the future: the clock has been set back since, and they would be searched for until then.
   const now = Date.now();
   store.database.run(
@@ -31,6 +31,8 @@ export async function removeLost(engine: Engine, time: number): Promise<boolean>
     const message = change.message(id);
     // A draft with changes that only this computer has goes back to the server.
     if (!message || drafts.get(message.hMsgId) || !isLost(engine, id)) return;
+    // Its place is taken by a copy of ours.
+    if (sentMail.awaitsCopy(message.hMsgId)) return;
     change.removeMessage(message);
     drafts.noteLost(message);
     if (wasToLeave(message)) toLeave.push(message);

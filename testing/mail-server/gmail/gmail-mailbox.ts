@@ -12,6 +12,8 @@ export interface GmailOptions {
   readonly lastRemoval?: LastRemoval;
   /** Gmail's setting "Show in IMAP" is off for All Mail. */
   readonly hidesAllMail?: boolean;
+  /** Whether a mail program's new text takes the place of one with its Message-ID. Otherwise the old one stays. */
+  readonly takesNewText?: boolean;
 }
 
 type OwnFolder = 'all' | 'sent' | 'drafts' | 'important' | 'starred' | 'spam' | 'trash';
@@ -80,11 +82,18 @@ export class GmailMailbox {
   private readonly messages = new Set<GmailMessage>();
   private readonly byMessageId = new Map<string, GmailMessage>();
   private readonly lastRemoval: LastRemoval;
+  private readonly takesNewText: boolean;
   private modseq = 1000;
 
-  constructor({ language = 'en', lastRemoval = 'archive', hidesAllMail }: GmailOptions) {
+  constructor({
+    language = 'en',
+    lastRemoval = 'archive',
+    hidesAllMail,
+    takesNewText = false,
+  }: GmailOptions) {
     this.names = NAMES[language];
     this.lastRemoval = lastRemoval;
+    this.takesNewText = takesNewText;
     for (const path of ['INBOX', ...Object.values(this.names)]) {
       if (!hidesAllMail || path !== this.names.all) this.create(path);
     }
@@ -151,6 +160,7 @@ export class GmailMailbox {
     }: { flags?: readonly string[]; date?: Date; isNew?: boolean } = {},
   ): GmailMessage {
     const name = rawHeader(source, 'Message-ID');
+    if (name !== undefined && this.takesNewText && !isNew) this.forget(name);
     const former = name === undefined ? undefined : this.byMessageId.get(name);
     const known = isNew && former?.written === 'drafts' ? undefined : former;
     const written = (['sent', 'drafts'] as const).find(own => paths.includes(this.names[own]));
@@ -168,6 +178,13 @@ export class GmailMailbox {
     for (const path of paths) this.give(message, path);
     this.settle(message);
     return message;
+  }
+
+  private forget(name: string): void {
+    const former = this.byMessageId.get(name);
+    if (!former) return;
+    this.destroy(former);
+    this.settle(former);
   }
 
   copy(message: GmailMessage, to: string): void {
