@@ -52,13 +52,13 @@ export const appHtml = ({ script, buildId, apiOrigin }) => `<!doctype html>
       .brand { margin-bottom: 0.5rem; font-size: 1.75rem; font-weight: 600; letter-spacing: -0.01em; }
       #status { color: #a3a9b2; overflow-wrap: anywhere; }
       #portal-signin { display: flex; flex-direction: column; width: 17rem; margin: 1.5rem auto 0; }
-      #kestova-signin, .boot-action { margin: 1rem 0.25rem 0; padding: 0.6rem 1.1rem; border: 0; border-radius: 0.5rem; background: #2f8f5b; color: #fff; font: inherit; font-weight: 500; cursor: pointer; }
+      #kestova-signin, .boot-action { margin: 1rem 0.25rem 0; padding: 0.6rem 1.1rem; border: 0; border-radius: 0.5rem; background: #8b98ff; color: #14151c; font: inherit; font-weight: 500; cursor: pointer; }
       #kestova-signin { margin: 0; }
-      #kestova-signin:hover, .boot-action:hover { background: #37a168; }
-      #kestova-signin:focus-visible, .boot-action:focus-visible { outline: 2px solid #8fd6ae; outline-offset: 2px; }
+      #kestova-signin:hover, .boot-action:hover { background: #a5afff; }
+      #kestova-signin:focus-visible, .boot-action:focus-visible { outline: 2px solid #a5afff; outline-offset: 2px; }
       #kestova-signin:disabled, .boot-action:disabled { opacity: 0.55; cursor: default; }
       #signin-error { width: 17rem; min-height: 1.5em; margin: 0.75rem auto 0; color: #ff8f87; font-size: 0.87rem; text-align: start; }
-      #signin-error a { color: #8fd6ae; }
+      #signin-error a { color: #a5afff; }
       .boot-mailboxes { display: flex; flex-direction: column; margin-top: 0.5rem; }
       .boot-note { min-height: 1.5em; margin: 0.75rem 0 0; color: #ff8f87; font-size: 0.87rem; }
     </style>

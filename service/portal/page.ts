@@ -4,11 +4,11 @@ import { languageAttributes } from '../language/localized';
 import { html, Markup } from './markup';
 
 const STYLE = `
-:root { color-scheme: light dark; --ground: #f6f7f8; --card: #fff; --text: #1d2126; --quiet: #626b75;
-  --line: #d9dde1; --accent: #1f7a5c; --on-accent: #fff; --wrong: #b3261e }
+:root { color-scheme: light dark; --ground: #f3f1ed; --card: #fff; --text: #26241f; --quiet: #66635d;
+  --line: #cbc9c6; --accent: #4f5fd8; --on-accent: #fff; --wrong: #b3261e }
 @media (prefers-color-scheme: dark) {
   :root { --ground: #111316; --card: #1b1e22; --text: #e8eaed; --quiet: #9aa3ad; --line: #343a41;
-    --accent: #5cc49d; --on-accent: #0d1512; --wrong: #ff8f85 }
+    --accent: #8b98ff; --on-accent: #14151c; --wrong: #ff8f85 }
 }
 * { box-sizing: border-box }
 body { margin: 0; min-height: 100vh; display: grid; place-items: center; padding: 2rem 1rem;
