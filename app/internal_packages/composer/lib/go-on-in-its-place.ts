@@ -1,4 +1,4 @@
-import { DraftStore, MessageStore, TypedAhead } from 'quenby-exports';
+import { DraftStore, MessageStore, TypedAhead, isOfColleague } from 'quenby-exports';
 import type { DraftProps } from './draft-props';
 
 /**
@@ -10,8 +10,9 @@ export function goOnInItsPlace({ draft, session }: DraftProps): void {
   const { headerMessageId, threadId } = draft;
   if (session.isDestroyed || DraftStore.isSendingDraft(headerMessageId)) return;
   if (threadId !== MessageStore.threadId()) return;
-  const drafts = MessageStore.items()
-    .filter(message => message.draft)
+  const messages = MessageStore.items();
+  const drafts = messages
+    .filter(message => message.draft && !isOfColleague(message, messages))
     .map(message => message.headerMessageId);
   // Only folded, or on its way to another window.
   if (drafts.includes(headerMessageId)) return;

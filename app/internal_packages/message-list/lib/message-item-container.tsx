@@ -14,6 +14,8 @@ export interface MessageItemContainerProps {
   readonly message: Message;
   readonly messages: readonly Message[];
   readonly collapsed: boolean;
+  /** Of a colleague's draft, which can only be read here. */
+  readonly author: string | undefined;
   readonly isMostRecent: boolean;
   /** The invitation to answer joins this message below. */
   readonly isBeforeReplyArea: boolean;
@@ -67,15 +69,15 @@ export default class MessageItemContainer extends Component<
   }
 
   override render() {
-    const { message, collapsed } = this.props;
+    const { message, collapsed, author } = this.props;
     const { isSending } = this.state;
-    if (isSending || !message.draft || collapsed) return this.renderMessage(isSending);
+    if (isSending || !message.draft || collapsed || author) return this.renderMessage(isSending);
     if (PoppedOutDrafts.isDraftPoppedOut(message.headerMessageId)) return null;
     return this.renderComposer();
   }
 
   private renderMessage(pending: boolean) {
-    const { thread, message, messages, collapsed, isMostRecent } = this.props;
+    const { thread, message, messages, collapsed, author, isMostRecent } = this.props;
     return (
       <MessageItem
         pending={pending}
@@ -84,6 +86,7 @@ export default class MessageItemContainer extends Component<
         messages={messages}
         className={this.classNames()}
         collapsed={collapsed}
+        author={author}
         isMostRecent={isMostRecent}
       />
     );

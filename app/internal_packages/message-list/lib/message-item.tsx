@@ -30,6 +30,8 @@ export interface MessageItemProps {
   readonly collapsed?: boolean;
   /** Stays open, however often somebody clicks on it. */
   readonly isMostRecent?: boolean;
+  /** Who has written it, when that is not the sender. */
+  readonly author?: string;
   /** A draft on its way out. */
   readonly pending?: boolean;
   readonly className?: string;
@@ -80,13 +82,15 @@ export default class MessageItem extends Component<MessageItemProps, MessageItem
   }
 
   private renderCollapsed() {
-    const { message, className } = this.props;
+    const { message, author, className } = this.props;
     const compact = !AppEnv.config.get('core.reading.detailedNames');
     return (
       <div className={className} onClick={this.toggleCollapsed}>
         <div className="message-item-white-wrap">
           <div className="message-item-area">
-            <div className="collapsed-from">{message.from[0]?.displayName({ compact })}</div>
+            <div className="collapsed-from">
+              {author ?? message.from[0]?.displayName({ compact })}
+            </div>
             <div className="collapsed-snippet" dir="auto">
               {message.snippet}
             </div>
@@ -112,9 +116,9 @@ export default class MessageItem extends Component<MessageItemProps, MessageItem
   }
 
   private renderFull() {
-    const { thread, message, className } = this.props;
+    const { thread, message, author, className } = this.props;
     const { downloads, detailedHeaders } = this.state;
-    const sender = message.from[0]?.displayName() ?? localized('Unknown');
+    const sender = author ?? message.from[0]?.displayName() ?? localized('Unknown');
     return (
       <article className={className} aria-label={localized('Message from %@', sender)}>
         <div className="message-item-white-wrap">
@@ -134,7 +138,7 @@ export default class MessageItem extends Component<MessageItemProps, MessageItem
   }
 
   private renderHeader() {
-    const { thread, message, messages, pending } = this.props;
+    const { thread, message, messages, author, pending } = this.props;
     const { detailedHeaders } = this.state;
     const people = { isDetailed: detailedHeaders, onClick: this.showDetails };
     const { from, to, cc, bcc, replyTo, folder } = message;
@@ -162,9 +166,9 @@ export default class MessageItem extends Component<MessageItemProps, MessageItem
             matching={{ role: 'MessageHeaderStatus' }}
             exposedProps={{ message, thread, detailedHeaders }}
           />
-          <MessageControls thread={thread} message={message} />
+          {!message.draft && <MessageControls thread={thread} message={message} />}
         </div>
-        <MessageParticipants from={from} {...people} />
+        <MessageParticipants from={from} author={author} {...people} />
         <MessageParticipants
           to={to}
           cc={cc}

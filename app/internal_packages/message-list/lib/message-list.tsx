@@ -15,6 +15,7 @@ import {
   SearchableComponentMaker,
   SearchableComponentStore,
   Utils,
+  isOfColleague,
   localized,
   type Message,
   type Thread,
@@ -304,7 +305,10 @@ class MessageList extends Component<object, MessageListState> {
   }
 
   private renderItems(): ReactNode[] {
-    const mostRecent = this._messagesWithMinification(this.state.messages).at(-1);
+    const { messages } = this.state;
+    const mostRecent = this._messagesWithMinification(messages).findLast(
+      item => isBundle(item) || !isOfColleague(item, messages),
+    );
     const hasReplyArea = Boolean(
       mostRecent && !isBundle(mostRecent) && !mostRecent.draft && canWriteMail(),
     );
@@ -327,12 +331,13 @@ class MessageList extends Component<object, MessageListState> {
     const { currentThread, messages, messagesExpandedState } = this.state;
     const { id, headerMessageId, draft } = message;
     const collapsed = !messagesExpandedState[id];
+    const author = isOfColleague(message, messages) ? localized('Somebody else') : undefined;
     return (
       <div
         // A draft may get its id only while somebody writes it.
         key={draft ? headerMessageId : id}
         role="listitem"
-        aria-label={labelOf(message, { collapsed })}
+        aria-label={labelOf(message, { collapsed, author })}
         ref={entry => {
           if (!entry) return;
           this.entriesByMessage.set(headerMessageId, entry);
@@ -345,6 +350,7 @@ class MessageList extends Component<object, MessageListState> {
           message={message}
           messages={messages}
           collapsed={collapsed}
+          author={author}
           scrollTo={this._scrollTo as (target: object) => void}
           {...place}
         />

@@ -10,6 +10,8 @@ type Contacts = readonly Contact[];
 
 interface MessageParticipantsProps {
   readonly from?: Contacts;
+  /** Who has written it, when that is not the sender. */
+  readonly author?: string;
   readonly replyTo?: Contacts;
   readonly to?: Contacts;
   readonly cc?: Contacts;
@@ -21,7 +23,16 @@ interface MessageParticipantsProps {
 
 /** People in the header of a message. */
 export default function MessageParticipants(props: MessageParticipantsProps) {
-  const { from = [], replyTo = [], to = [], cc = [], bcc = [], isDetailed, onClick } = props;
+  const {
+    from = [],
+    author,
+    replyTo = [],
+    to = [],
+    cc = [],
+    bcc = [],
+    isDetailed,
+    onClick,
+  } = props;
   const recipients = [...new Set([...to, ...cc, ...bcc])];
   const classes = [
     'participants message-participants',
@@ -43,7 +54,7 @@ export default function MessageParticipants(props: MessageParticipantsProps) {
         <div className="collapsed-participants">
           {from.length > 0 && (
             <span className="participant-name from-contact">
-              <ShortNames contacts={from} />
+              {author ?? <ShortNames contacts={from} />}
             </span>
           )}
           {recipients.length > 0 && (

@@ -112,7 +112,7 @@ function NarrowMessageRow({ item }: { readonly item: MessageRow }) {
       <InitialsAvatar name={sender?.name} email={sender?.email} />
       <div className="text-column">
         <div className="sender-line">
-          <span className="participants">{senderName(message)}</span>
+          <span className="participants">{senderName(item)}</span>
           <div className="spacer" />
           {Utils.showIconForAttachments(message.files) && (
             <PaperclipGlyph title={localized('Attachment')} />

@@ -1,4 +1,11 @@
-import { Actions, DateUtils, ReadingPaneScroll, localized, type Message } from 'quenby-exports';
+import {
+  Actions,
+  DateUtils,
+  ReadingPaneScroll,
+  isOfColleague,
+  localized,
+  type Message,
+} from 'quenby-exports';
 import type { MouseEvent, PropsWithChildren } from 'react';
 import { cleanSnippet } from './clean-snippet';
 import { highlightMessage } from './focused-conversation';
@@ -25,8 +32,9 @@ export function openSubRow({ __message: message, __thread: item }: MessageRow, e
   highlightMessage(message);
 }
 
-export function senderName({ from }: Message): string {
-  const [sender] = from;
+export function senderName({ __message: message, __thread }: MessageRow): string {
+  if (isOfColleague(message, __thread.__messages)) return localized('Somebody else');
+  const [sender] = message.from;
   if (!sender) return localized('Unknown');
   return sender.displayName() || sender.name || sender.email || '';
 }

@@ -94,7 +94,7 @@ const participants = new Column<ThreadListItem>({
         className="participants sub-row"
         onClick={event => openSubRow(item, event)}
       >
-        {senderName(item.__message)}
+        {senderName(item)}
       </SubRowContainer>
     );
   },

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { DraftBed, type DraftModules } from '../../../../testing/draft-bed';
 import type { Message } from '../models/message';
 import type { Thread } from '../models/thread';
+import { newMessageId } from '../models/utils/own-message-id';
 
 let bed: DraftBed;
 let modules: DraftModules;
@@ -120,6 +121,12 @@ it('goes on with an answer as the person left it, and changes only whom it goes 
   expect(session.draft()!.cc).toHaveLength(2);
   const again = await factory.createOrUpdateDraftForReply({ ...preferExisting, type: 'reply-all' });
   expect(written(again.cc)).toEqual(['Carol <carol@example.org>', 'dave@example.org']);
+
+  AppEnv.config.set('identity', { id: 'ann' });
+  const ofBen = Object.assign(first.clone(), { id: 'ben’s', headerMessageId: newMessageId('ben') });
+  bed.mail.persist(ofBen);
+  expect((await factory.createOrUpdateDraftForReply(preferExisting)).id).toBe('first');
+  AppEnv.config.set('identity', null);
 });
 
 it('passes a message on with all of its files', async () => {

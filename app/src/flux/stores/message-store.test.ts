@@ -5,6 +5,7 @@ import { PageInProcess, eventually, removePagePrograms } from '../../../../testi
 import { stubDocument } from '../../../../testing/stub-document';
 import type { Message as MessageModel } from '../models/message';
 import type { Thread as ThreadModel } from '../models/thread';
+import { newMessageId } from '../models/utils/own-message-id';
 import type { Task } from '../tasks/task';
 
 let page: PageInProcess;
@@ -83,6 +84,25 @@ it('shows answers below what they answer, and opens what is new', async () => {
   expect(open()).toHaveLength(6);
   Actions.toggleAllMessagesExpanded();
   expect(MessageStore.itemsExpandedState()).toEqual({ m4: 'explicit' });
+});
+
+it('goes by the other messages where a colleague writes, also in an answer to the last one', async () => {
+  AppEnv.config.set('identity', { id: 'ann' });
+  const answer = { draft: true, replyToHeaderMessageId: 'm2' };
+  const ofBen = message('ben’s', { ...answer, headerMessageId: newMessageId('ben') });
+  mail.persist(message('m1'), message('m2'), ofBen);
+  focus('t');
+  await eventually(() => expect(shown()).toEqual(['m1', 'm2', 'ben’s']));
+  expect(open()).toEqual(['m2']);
+  mail.persist(message('own', { ...answer, headerMessageId: newMessageId('ann') }));
+  expect(open()).toEqual(['m2', 'own']);
+
+  // Begun without an answered message, it is there for whoever goes on in it.
+  mail.persist(
+    message('alone', { draft: true, threadId: 'u', headerMessageId: newMessageId('b') }),
+  );
+  focus('u');
+  await eventually(() => expect(open()).toEqual(['alone']));
 });
 
 it('folds mail away that lies in spam or trash, unless that is what the person looks at', async () => {

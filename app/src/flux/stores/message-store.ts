@@ -16,6 +16,7 @@ import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import { FocusedContentStore } from './focused-content-store';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
+import { isOfColleague } from './drafts/colleagues-drafts';
 import { withoutReplacedDrafts } from './drafts/new-draft-id';
 import { MessageBodyProcessor } from './message-body-processor';
 import { withRepliesBelowTheirMessages } from './message-order';
@@ -223,7 +224,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   }
 
   private expandByDefault(): void {
-    const items = this.items();
+    const items = withoutColleagues(this.items());
     const lastDraft = items.findLast(({ draft }) => draft);
     const isOpen = (message: Message) =>
       isBrowser() ||
@@ -353,7 +354,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
       this.expand(this.messages, 'explicit');
       this.fetchFilesOfExpanded(this.messages);
     } else {
-      const last = this.messages.at(-1);
+      const last = withoutColleagues(this.messages).at(-1);
       this.expanded = new Map([...this.expanded].filter(([id]) => id === last?.id));
     }
     this.trigger();
@@ -389,6 +390,11 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
 }
 
 export const MessageStore = new MessageStoreClass();
+
+/** Without the drafts of colleagues, which only show that somebody is at it. */
+function withoutColleagues(messages: readonly Message[]): readonly Message[] {
+  return messages.filter(message => !isOfColleague(message, messages));
+}
 
 /** They know no searches, and would not show what this one has found in the trash. */
 function mailboxForOtherWindows(): MailboxPerspective {

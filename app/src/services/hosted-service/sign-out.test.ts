@@ -43,6 +43,7 @@ beforeEach(async () => {
   ask.mockClear();
   reload.mockClear();
   const identity = {
+    id: 'ann',
     token: 'secret',
     emailAddress: 'ann@example.org',
     firstName: '',

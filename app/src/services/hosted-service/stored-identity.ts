@@ -1,5 +1,7 @@
 /** Who is signed in to the hosted service in this browser. The desktop keeps its identity elsewhere. */
 export interface StoredIdentity {
+  /** Random, and known to the person alone: it signs their drafts. */
+  readonly id: string;
   /** Proves to the service who is asking. */
   readonly token: string;
   readonly emailAddress: string;

@@ -7,13 +7,19 @@ import { storedIdentity } from './stored-identity';
 import { completeKestovaSignIn, parseCallback, prepareKestovaSignIn } from './web-sign-in';
 
 const MINUTE = 60_000;
-const person = { token: 't', emailAddress: 'a@example.com', firstName: 'A', lastName: 'B' };
+const person = {
+  id: 'i',
+  token: 't',
+  emailAddress: 'a@example.com',
+  firstName: 'A',
+  lastName: 'B',
+};
 const fetch = vi.fn<(address: string, options: RequestInit) => Promise<Response>>();
 
 beforeEach(() => {
   vi.stubGlobal('fetch', fetch);
   vi.stubGlobal('isSecureContext', true);
-  fetch.mockReset().mockImplementation(async () => Response.json({ id: 'x', ...person }));
+  fetch.mockReset().mockImplementation(async () => Response.json({ other: 'x', ...person }));
 });
 afterEach(() => {
   vi.unstubAllGlobals();

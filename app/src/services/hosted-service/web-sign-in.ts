@@ -90,11 +90,11 @@ export async function completeKestovaSignIn(
     throw new SignInError('generic', 'Kestova did not return a sign-in code. Please try again.');
   }
   const { redirectUri, verifier } = pending;
-  const { token, emailAddress, firstName, lastName } = await exchangeCode<StoredIdentity>(
+  const { id, token, emailAddress, firstName, lastName } = await exchangeCode<StoredIdentity>(
     { clientId: WEB_CLIENT_ID, redirectUri },
     { code, verifier },
   );
-  const identity = { token, emailAddress, firstName, lastName };
+  const identity = { id, token, emailAddress, firstName, lastName };
   storeIdentity(identity);
   return { identity, returnTo: safeReturnPath(pending.returnTo) };
 }

@@ -1,11 +1,41 @@
 import { MESSAGE_ID_DOMAIN } from '../../../config/service-addresses';
+import { digestOfText } from './late-text-id';
 
-/** For what is written in the client. It stays the same when the draft is saved and when it is sent. */
-export function newMessageId(): string {
-  return `${crypto.randomUUID().toUpperCase()}@${MESSAGE_ID_DOMAIN}`;
+/** In place of the 4 that stands in a random UUID. */
+const SIGNED_VERSION = '8';
+const VERSION_AT = 14;
+const SIGNATURE_AT = 24;
+const UUID_LENGTH = 36;
+
+/**
+ * For what is written in the client. It stays the same when the draft is saved and when it is sent.
+ *
+ * @param writerId the person's id at the hosted service, which their own devices recognise them by. To anybody
+ *   else it says nothing: each message has another signature.
+ */
+export function newMessageId(writerId?: string): string {
+  const uuid = crypto.randomUUID().toUpperCase();
+  if (!writerId) return `${uuid}@${MESSAGE_ID_DOMAIN}`;
+  const start =
+    uuid.slice(0, VERSION_AT) + SIGNED_VERSION + uuid.slice(VERSION_AT + 1, SIGNATURE_AT);
+  return `${start}${signature(start, writerId)}@${MESSAGE_ID_DOMAIN}`;
 }
 
 /** Whether a message was begun in the client, on whichever device. */
 export function isOwnMessageId(headerMessageId: string): boolean {
   return headerMessageId.endsWith(`@${MESSAGE_ID_DOMAIN}`);
+}
+
+/** Whether somebody else has begun it in the client. Without a signature, anybody may have. */
+export function isSignedByAnother(headerMessageId: string, writerId: string): boolean {
+  if (!isOwnMessageId(headerMessageId) || headerMessageId[VERSION_AT] !== SIGNED_VERSION)
+    return false;
+  const start = headerMessageId.slice(0, SIGNATURE_AT);
+  return headerMessageId.slice(SIGNATURE_AT, UUID_LENGTH) !== signature(start, writerId);
+}
+
+function signature(start: string, writerId: string): string {
+  return digestOfText(start + writerId)
+    .slice(0, UUID_LENGTH - SIGNATURE_AT)
+    .toUpperCase();
 }

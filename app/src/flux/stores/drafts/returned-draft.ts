@@ -1,5 +1,6 @@
 import * as TypedAhead from '../../../services/typed-ahead/typed-ahead';
 import { MessageStore } from '../message-store';
+import { isOfColleague } from './colleagues-drafts';
 
 /** Where many drafts are open, a composer takes long to be drawn. */
 const LONGEST_WAIT_MS = 3000;
@@ -19,9 +20,14 @@ export async function tellOfReturn(
   await AppEnv.showErrorDialog(message, { detail });
 }
 
+/** With its composer. */
 export function isInOpenConversation(headerMessageId: string): boolean {
-  return MessageStore.items().some(
-    message => message.draft && message.headerMessageId === headerMessageId,
+  const messages = MessageStore.items();
+  return messages.some(
+    message =>
+      message.draft &&
+      message.headerMessageId === headerMessageId &&
+      !isOfColleague(message, messages),
   );
 }
 

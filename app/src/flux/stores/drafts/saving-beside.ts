@@ -1,11 +1,14 @@
 import type { Message } from '../../models/message';
 import { NOT_SCHEDULED, SEND_LATER } from '../../models/send-schedule';
-import { newMessageId } from '../../models/utils/own-message-id';
 import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
+import { messageIdOfNewDraft } from './colleagues-drafts';
 import { newDraftId } from './new-draft-id';
 
 /** Saves what a draft says as another draft. */
-export function savingBeside(saved: Message, headerMessageId = newMessageId()): SyncbackDraftTask {
+export function savingBeside(
+  saved: Message,
+  headerMessageId = messageIdOfNewDraft(),
+): SyncbackDraftTask {
   const draft = saved.clone();
   delete (draft as Partial<Message>).folder;
   const id = newDraftId(headerMessageId);

@@ -1,0 +1,93 @@
+import { simpleParser } from 'mailparser';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { letter } from './engine-bed';
+import { ServiceBed, type ServicePerson } from './service-bed';
+import { WebBrowser } from './web-client';
+
+// Two browsers begin in each of them, and wait for each other's drafts.
+vi.setConfig({ testTimeout: 120_000 });
+const patiently = { timeout: 30_000 };
+
+/** Ann's mailbox is everybody's here: Ben answers it as well. */
+const bed = new ServiceBed({ site: true });
+const browsers: WebBrowser[] = [];
+let isShared = false;
+beforeEach(async () => {
+  if (isShared) return;
+  await bed.run(['mailbox', bed.ann.email, '--for', bed.ben.email], '');
+  const [offered] = (await bed.ask('GET /v1/mailboxes/available', { as: bed.ben })).json;
+  await bed.ask('POST /v1/mailboxes/available', { as: bed.ben, body: { id: offered.id } });
+  isShared = true;
+});
+afterEach(() => Promise.all(browsers.splice(0).map(browser => browser.close())));
+
+/** The conversation as it shows in a browser of the person's own. */
+async function openAt(person: ServicePerson, subject: string): Promise<Page> {
+  const browser = await WebBrowser.open(bed.site);
+  browsers.push(browser);
+  const page = await browser.openPage();
+  await browser.signIn(page, person);
+  await page.locator('.thread-list .list-item', { hasText: subject }).click();
+  await page.locator('.message-item-wrap').first().waitFor();
+  return page;
+}
+
+const type = (page: Page, text: string) => page.keyboard.type(text, { delay: 60 });
+
+const draftsWith = async (text: string) =>
+  (await bed.snapshot(bed.ann)).lines
+    .filter(({ modelClass }) => modelClass === 'Message')
+    .flatMap(({ modelJSONs }) => modelJSONs)
+    .filter(({ draft, body }) => draft && body?.includes(text));
+
+/** What the customers got, without what it answers. */
+async function lettersAbout(subject: string): Promise<string[]> {
+  const sent = await Promise.all(bed.mail.received.map(({ message }) => simpleParser(message)));
+  return sent
+    .filter(message => message.subject === `Re: ${subject}`)
+    .map(({ text = '' }) => text.split('\n\n')[0]!);
+}
+
+const answerWith = {
+  button: (page: Page) => page.getByText('Write a reply…').click(),
+  key: (page: Page) => page.keyboard.press('r'),
+};
+
+it.each([
+  ['Hall', 'button', 'the second'],
+  ['Garden', 'key', 'the first'],
+] as const)(
+  'sends two people’s answers to the same mail whole: %s, by %s, from %s',
+  async (subject, way, sender) => {
+    bed.mail.deliver(
+      bed.ann.email,
+      letter(subject, { headers: ['From: Cara <cara@example.org>'] }),
+    );
+    const [ann, ben] = await Promise.all([openAt(bed.ann, subject), openAt(bed.ben, subject)]);
+    await answerWith[way](ann);
+    await type(ann, 'Dear Cara, it is free');
+    await expect.poll(() => draftsWith('it is free'), patiently).toHaveLength(1);
+
+    // Her draft shows, and his keys are for his own.
+    await ben.locator('.message-item-wrap.draft').waitFor();
+    await answerWith[way](ben);
+    await type(ben, 'Sorry, it is taken');
+    await expect.poll(() => draftsWith('it is taken'), patiently).toHaveLength(1);
+
+    const [first, second] = sender === 'the first' ? [ann, ben] : [ben, ann];
+    await first.keyboard.press('Control+Enter');
+    // Among these letters are the shortcuts that archive the conversation, and that answer everybody.
+    await type(second, ' on each Friday, as far as we can tell');
+    await expect.poll(() => lettersAbout(subject), patiently).toHaveLength(1);
+    await type(second, ' here');
+    await second.keyboard.press('Control+Enter');
+    const rest = ' on each Friday, as far as we can tell here';
+    const expected =
+      sender === 'the first'
+        ? ['Dear Cara, it is free', `Sorry, it is taken${rest}`]
+        : ['Sorry, it is taken', `Dear Cara, it is free${rest}`];
+    await expect.poll(() => lettersAbout(subject), patiently).toEqual(expected);
+    await ben.locator('.thread-list .list-item', { hasText: subject }).waitFor();
+  },
+);
