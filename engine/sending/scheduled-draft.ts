@@ -140,7 +140,9 @@ export class ScheduledDraft implements Permission {
    * removed with the rest of what the draft leaves behind.
    */
   async end(): Promise<void> {
-    const { drafts } = this.engine;
+    const { drafts, folders } = this.engine;
+    // There the mark would leave it among all mail for good, as if it had not left.
+    if (folders.areLabels) return;
     // Else it says something of its own, and stays.
     const isToGo = this.ours && drafts.isRemoved(this.draft.hMsgId, this.ours.copy.digest);
     if (isToGo) await this.markSoon((open, uid) => open.addFlags([uid], ['\\Deleted']));
