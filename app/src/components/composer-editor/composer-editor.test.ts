@@ -725,7 +725,12 @@ describe('the clipboard', () => {
   });
 
   it.each([
-    ['a pasted picture', '<img src="http://x.org/a.png">', ['Pasted File.png'], '<div>a</div>'],
+    [
+      'all files that are pasted',
+      '<img src="http://x.org/a.png">',
+      ['Pasted File.png', 'Pasted File'],
+      '<div>a</div>',
+    ],
     ['no picture of pasted cells', '<p>b</p>', [], '<div>ab</div>'],
   ])('hands %s to the owner', async (_what, copied, files, written) => {
     await open('a');
@@ -733,6 +738,7 @@ describe('the clipboard', () => {
       const clipboardData = new DataTransfer();
       clipboardData.setData('text/html', each);
       clipboardData.items.add(new File(['x'], 'a.png', { type: 'image/png' }));
+      clipboardData.items.add(new File(['x'], 'b.pdf', { type: 'application/pdf' }));
       const event = { clipboardData, bubbles: true, cancelable: true };
       document.activeElement!.dispatchEvent(new ClipboardEvent('paste', event));
     }, copied);

@@ -20,23 +20,20 @@ const EXTENSIONS: Readonly<Record<string, string>> = {
 
 export const nameOfPasted = (type: string) => `Pasted File${EXTENSIONS[type] ?? ''}`;
 
-/** Hands on the first file of the clipboard. Returns whether there was one. */
+/** Hands on the files of the clipboard. Returns whether there were any. */
 export function handleFilePasted(
   event: ClipboardEvent,
   onFileReceived: FileReceivers['onFileReceived'],
   onBlobReceived?: FileReceivers['onBlobReceived'],
 ): boolean {
   if (holdsWords(event.clipboardData.getData('text/html'))) return false;
-  const item = [...event.clipboardData.items].find(({ kind }) => kind === 'file');
-  const file = item?.getAsFile();
-  if (!file) return false;
-  const name = nameOfPasted(item!.type);
-  if (!isBrowser()) {
-    onFileReceived?.(filesBridge.pathOf(file, name));
-    return true;
+  const files = [...event.clipboardData.items].flatMap(item => item.getAsFile() ?? []);
+  for (const file of files) {
+    const name = nameOfPasted(file.type);
+    if (isBrowser()) onBlobReceived?.(file, name);
+    else onFileReceived?.(filesBridge.pathOf(file, name));
   }
-  onBlobReceived?.(file, name);
-  return Boolean(onBlobReceived);
+  return files.length > 0 && (!isBrowser() || Boolean(onBlobReceived));
 }
 
 /** Spreadsheets also offer a picture of the cells that were copied. */
