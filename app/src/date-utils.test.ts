@@ -31,6 +31,11 @@ describe('futureDateFromString', () => {
     ['tomorrow at nine', '2024-03-07 09:00'],
     ['tomorrow at Ten pm', '2024-03-07 22:00'],
     ['tomorrow at tea time', null], // and not at the present one
+    ['tomorrow 9', null],
+    ['12.04. 9:00', '2024-04-12 09:00'],
+    ['Friday 12.04.2024 9.30', '2024-04-12 09:30'],
+    ['tomorrow 12.30', '2024-03-07 12:30'],
+    ['12/4', '2024-12-04 12:00'],
     ['Friday', '2024-03-08 12:00'],
     ['Monday', '2024-03-11 12:00'],
     ['nw', '2024-03-11 12:00'],
@@ -213,4 +218,16 @@ describe('texts', () => {
     expect(patterns.DATE_FORMAT_SHORT).toBe('D[ de ]MMM, H:mm');
     expect(patterns.DATE_FORMAT_llll_NO_TIME).toBe('ddd, D[ de ]MMM[ de ]YYYY');
   });
+});
+
+it.each([
+  ['en-GB', '12/4', '2024-04-12 12:00'],
+  ['en-GB', '12/4/2025 9:00', '2025-04-12 09:00'],
+  ['en-GB', 'Apr 12', '2024-04-12 12:00'],
+  ['hu-HU', '04.12.', '2024-04-12 12:00'],
+])('reads for people with the region %s %j as %s', async (systemLocale, text, moment) => {
+  vi.resetModules();
+  vi.stubGlobal('window', { quenbyHost: { boot: { systemLocale } } });
+  const theirs: typeof DateUtils = await import('./date-utils');
+  expect(theirs.futureDateFromString(text)?.format(MINUTE)).toBe(moment);
 });

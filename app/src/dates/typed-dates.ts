@@ -1,5 +1,6 @@
 import * as chrono from 'chrono-node/en';
 import { dayjs, type Dayjs } from './date-library';
+import { datesInNumbers } from './dates-in-numbers';
 import { hasHalves, LAST_AFTERNOON_HOUR } from './typed-times';
 
 /** Dates that people write in words. */
@@ -15,6 +16,9 @@ export interface ParsedDateText {
 
 type DateParts = chrono.ParsedResult['start'];
 type Bias = 'past' | 'future';
+
+const anyParser = chrono.casual.clone();
+anyParser.parsers.unshift(datesInNumbers);
 const biasedParsers = new Map<Bias, chrono.Chrono>();
 
 /** The moment that the person most likely means, or null when there is none or it has passed. */
@@ -22,11 +26,14 @@ export function futureDateFromString(text: string): Dayjs | null {
   const expanded = withShorthandExpanded(text);
   const parser = biasedParser('future');
   // A bare span of time ("3 days") is a moment only for someone who waits for it.
-  const [result] = [expanded, `in ${expanded}`].flatMap(each => parser.parse(each));
-  // A time that was not understood would become that of now.
-  if (!result || /\bat\s+\S/i.test(expanded.replace(result.text, ''))) return null;
-  const date = result.date();
-  return date.getTime() >= Date.now() ? dayjs(date) : null;
+  for (const phrase of [expanded, `in ${expanded}`]) {
+    const [result] = parser.parse(phrase);
+    if (!result) continue;
+    // A time that was not understood would become that of now.
+    const isUnderstood = !/\d|\bat\s+\S/i.test(phrase.replace(result.text, ''));
+    return isUnderstood && result.date().getTime() >= Date.now() ? dayjs(result.date()) : null;
+  }
+  return null;
 }
 
 /** Reads dates in a search for older mail: "Friday" is last Friday, from its beginning on. */
@@ -35,7 +42,7 @@ export function getChronoPast(): chrono.Chrono {
 }
 
 export function containsDate(text: string): boolean {
-  return chrono.parseDate(text) !== null;
+  return anyParser.parseDate(text) !== null;
 }
 
 /**
@@ -46,7 +53,7 @@ export function parseDateString(text: string, isAhead = false): ParsedDateText {
   const now = dayjs();
   const sides = { start: unknownMoment(now), end: unknownMoment(now) };
   let leftoverText = text;
-  const parser = isAhead ? plansParser() : chrono.casual;
+  const parser = isAhead ? plansParser() : anyParser;
   for (const result of parser.parse(text, now.toDate())) {
     const step = isAhead ? untilAhead(result, now) : {};
     for (const name of SIDES) {
@@ -65,7 +72,7 @@ let parserOfPlans: chrono.Chrono | undefined;
 
 function plansParser(): chrono.Chrono {
   if (!parserOfPlans) {
-    parserOfPlans = chrono.casual.clone();
+    parserOfPlans = anyParser.clone();
     parserOfPlans.refiners.push({
       refine({ text }, results) {
         for (const result of results) if (isInAfternoon(result, text)) moveToAfternoon(result);
@@ -148,7 +155,7 @@ function withShorthandExpanded(typed: string): string {
 function biasedParser(bias: Bias): chrono.Chrono {
   let parser = biasedParsers.get(bias);
   if (!parser) {
-    parser = chrono.casual.clone();
+    parser = anyParser.clone();
     parser.refiners.push({
       refine: (context, results) => moveResults(results, context.refDate, bias),
     });
