@@ -2,6 +2,8 @@ import { SessionBus, type Variant } from '../host/session-bus';
 
 const SETTINGS = 'org.freedesktop.portal.Settings';
 const PATH = '/org/freedesktop/portal/desktop';
+/** Chromium asks for its version before it believes that there is a portal. */
+const FILE_CHOOSER = 'org.freedesktop.portal.FileChooser';
 const APPEARANCE = 'org.freedesktop.appearance';
 
 /** In place of the service by which a desktop tells its settings. */
@@ -15,6 +17,7 @@ export async function startSettingsPortal(busAddress: string): Promise<SettingsP
   const bus = await SessionBus.connect(busAddress);
   const settings = new Map<string, Variant>();
   bus.serve(PATH, {
+    [FILE_CHOOSER]: { properties: (): Record<string, Variant> => ({ version: ['u', 1] }) },
     [SETTINGS]: {
       methods: { ReadAll: { answer: 'a{sa{sv}}', run: () => [[[APPEARANCE, [...settings]]]] } },
     },

@@ -17,6 +17,7 @@ import { sizeHints } from './size-hints';
 const REPLACE = 0;
 const ICONIC = 3;
 const NO_PIXMAP = 0;
+const HINT_AT_DECORATIONS = 2;
 const ADD_STATE = 1;
 const REMOVE_STATE = 0;
 /** The desktop obeys a person's wish at once; a program's own wish to be in front may be refused. */
@@ -54,11 +55,14 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   limits: SizeLimits = { minimum: { width: 1, height: 1 }, isResizable: true };
   private readonly normal = new NormalBounds({ x: 0, y: 0, width: 1, height: 1 });
   private isShown = false;
+  private hasFrame = true;
   /** Counts the bounds that were asked for. */
   private lastWish = 0;
   /** While the window manager is at it: until then the window is still where it was seen last. */
   private moving: NodeJS.Timeout | undefined;
   private seen: Rectangle | null = null;
+  /** Until the window manager is done with a frame that the window should not have. */
+  private reframing: NodeJS.Timeout | undefined;
   private isRefreshing = false;
   private mustRefreshAgain = false;
   /** Showing and hiding take the window manager a moment each, and must not overtake each other. */
@@ -107,6 +111,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
       requests.ReparentWindow(this.id, root, x, y);
       requests.ConfigureWindow(this.id, this.inPixels(this.normalBounds));
       this.writeHints();
+      this.writeFrame();
       // The window manager forgot it when the window was hidden.
       this.writeState();
       requests.MapWindow(this.id);
@@ -179,18 +184,8 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   }
 
   setFrame(frame: boolean) {
-    const decorations = [2, 0, frame ? 1 : 0, 0, 0];
-    const property = this.atoms.decorations;
-    this.next(() =>
-      this.connection.requests.ChangeProperty(
-        REPLACE,
-        this.id,
-        property,
-        property,
-        32,
-        decorations,
-      ),
-    );
+    this.hasFrame = frame;
+    this.next(() => this.writeFrame());
   }
 
   setParent(parent: NativeWindow) {
@@ -239,18 +234,21 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   private async readState() {
     const { atoms, connection, id } = this;
     const { requests, root } = connection;
-    const [size, place, extents, states] = await Promise.all([
+    const [size, place, extents, states, decorations] = await Promise.all([
       connection.ask<{ width: number; height: number }>(a => requests.GetGeometry(id, a)),
       connection.ask<{ destX: number; destY: number }>(a =>
         requests.TranslateCoordinates(id, root, 0, 0, a),
       ),
       connection.property(id, atoms.frameExtents),
       connection.property(id, atoms.state),
+      connection.property(id, atoms.decorations),
     ]).catch(() => []);
+    const [, , framed] = readNumbers(decorations ?? null);
+    if (framed !== undefined && Boolean(framed) !== this.hasFrame) this.restoreFrame();
     // What a hidden window answers says nothing about where it will be.
     if (!size || !place || !this.isShown) return;
     const list = readNumbers(states ?? null);
-    const [left = 0, , top = 0] = readNumbers(extents ?? null);
+    const [left = 0, , top = 0] = this.hasFrame ? readNumbers(extents ?? null) : [];
     const { scale } = this.screen;
     const bounds = this.withWish({
       x: Math.round((place.destX - left) / scale),
@@ -321,6 +319,22 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     };
     const data = sizeHints(this.inPixels(this.normalBounds), limits);
     this.connection.requests.ChangeProperty(REPLACE, this.id, hints, hintsType, 32, data);
+  }
+
+  private writeFrame() {
+    const { decorations } = this.atoms;
+    const hints = [HINT_AT_DECORATIONS, 0, this.hasFrame ? 1 : 0, 0, 0];
+    this.connection.requests.ChangeProperty(REPLACE, this.id, decorations, decorations, 32, hints);
+  }
+
+  /**
+   * Chromium wishes for a frame whenever it hears of the desktop's colours. A window manager that is still at it when
+   * the wish changes again takes the window for a new one, and forgets that it was maximised.
+   */
+  private restoreFrame() {
+    if (!this.isShown) return this.writeFrame();
+    clearTimeout(this.reframing);
+    this.reframing = setTimeout(() => this.writeFrame(), MOMENT).unref();
   }
 
   private writeState() {
