@@ -141,8 +141,11 @@ it('passes messages on between windows, but not back to their sender', async () 
   for (const page of [main, tasks]) {
     await page.evaluate(() => {
       const heard: unknown[] = ((window as any).heard = []);
+      // The engines and windows of this client have messages of their own.
+      const isOurs = (text: unknown) =>
+        ['nobody', 'lines', 'action', 'task'].includes(text as string);
       for (const channel of ['action-bridge-message', 'drovan-bridge-message']) {
-        window.quenbyHost!.on(channel, text => heard.push(text));
+        window.quenbyHost!.on(channel, text => isOurs(text) && heard.push(text));
       }
     });
   }
