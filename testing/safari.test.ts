@@ -1,5 +1,9 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { letter } from './engine-bed';
+import { attacks } from './hostile-markup';
 import { ServiceBed } from './service-bed';
 import { KEYS, WebKitBrowser } from './webkit-browser';
 
@@ -7,15 +11,30 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
 
 const LINES = [3, 30, 8];
 
+/** Hears what a message makes the browser ask for. */
+const requests: string[] = [];
+const stranger = createServer(({ url }, response) => {
+  requests.push(url!);
+  response.end('<script>top.caught = "page"</script>');
+});
+
 const bed = new ServiceBed({ site: true });
 let browser: WebKitBrowser;
+let away: string;
 
 beforeAll(async () => {
+  await new Promise<void>(resolve => stranger.listen(0, '127.0.0.1', resolve));
+  away = `http://127.0.0.1:${(stranger.address() as AddressInfo).port}`;
+  const headers = ['Content-Type: text/html; charset=utf-8'];
+  const deliver = (subject: string, text: string, more: readonly string[] = []) =>
+    bed.mail.deliver(bed.ann.email, letter(subject, { headers: [...headers, ...more], text }));
   for (const lines of LINES) {
-    const headers = ['References: <trees@example.org>', 'Content-Type: text/html'];
     const text = '<p>Beech and oak</p>'.repeat(lines);
-    bed.mail.deliver(bed.ann.email, letter('Trees', { headers, text }));
+    deliver('Trees', text, ['References: <trees@example.org>']);
   }
+  deliver('Account', `<a href="${away}/confirm">Confirm your address</a>`);
+  deliver('Hostile', attacks(away));
+
   browser = await WebKitBrowser.open();
   await browser.goTo(bed.site);
   await browser.click('button', 'Sign in with Kestova');
@@ -24,16 +43,88 @@ beforeAll(async () => {
   await browser.click('button', 'Continue');
   await browser.find('.thread-list .list-item', 'Trees');
 });
-afterAll(() => browser?.close());
+afterAll(async () => {
+  await browser?.close();
+  stranger.close();
+});
+
+const FRAME = '.message-iframe-container iframe';
+
+async function open(subject: string): Promise<void> {
+  await browser.click('.thread-list .list-item', subject);
+  await browser.find('.message-subject', subject);
+  await browser.find(FRAME);
+}
 
 it('gives each message of a conversation as much room as it takes', async () => {
-  await browser.click('.thread-list .list-item', 'Trees');
+  await open('Trees');
   const roomLeft = () =>
-    browser.evaluate(() =>
-      [...document.querySelectorAll<HTMLIFrameElement>('.message-iframe-container iframe')].map(
-        ({ clientHeight, contentDocument }) =>
-          clientHeight - contentDocument!.body.lastElementChild!.clientHeight,
-      ),
+    browser.evaluate(
+      frames =>
+        [...document.querySelectorAll<HTMLIFrameElement>(frames)].map(
+          ({ clientHeight, contentDocument }) =>
+            clientHeight - contentDocument!.body.lastElementChild!.clientHeight,
+        ),
+      FRAME,
     );
   await expect.poll(roomLeft).toEqual(LINES.map(() => 0));
+});
+
+it('opens links in a tab of their own', async () => {
+  await open('Account');
+  await browser.inFrame(FRAME, () => browser.click('a'));
+  await expect.poll(() => requests).toEqual(['/confirm']);
+  expect(await browser.tabs()).toHaveLength(2);
+});
+
+/** Puts it there as if it had slipped past the cleaning, and presses whatever can be pressed. */
+const attackWith = (html: string) =>
+  browser.evaluate(
+    (frame, markup) => {
+      const inner = document.querySelector<HTMLIFrameElement>(frame)!.contentDocument!;
+      inner.body.append(inner.createRange().createContextualFragment(markup));
+      for (const button of inner.querySelectorAll<HTMLElement>('button, [href^="java"]')) {
+        button.click();
+      }
+    },
+    FRAME,
+    html,
+  );
+
+/** What becomes of a script that the policy of the page around the frame allows. */
+const loadInFrame = (script: string) =>
+  browser.evaluate(
+    (frame, src) => {
+      const inner = document.querySelector<HTMLIFrameElement>(frame)!.contentDocument!;
+      const element = Object.assign(inner.createElement('script'), { src });
+      return new Promise<string>(resolve => {
+        element.onload = element.onerror = event => resolve((event as Event).type);
+        inner.body.append(element);
+      });
+    },
+    FRAME,
+    script,
+  );
+
+it('runs and loads nothing of a message, with and without its pictures', async () => {
+  await open('Hostile');
+  const ourScript = await browser.evaluate(() => document.scripts[0]!.src);
+  const end = () => browser.inFrame(FRAME, () => browser.find('p', 'The end of the message'));
+  for (const hasPictures of [false, true]) {
+    if (hasPictures) await browser.click('a', 'Show Images');
+    await end();
+    requests.length = 0;
+    await attackWith(attacks(away));
+    expect(await loadInFrame(ourScript)).toBe('error');
+    await setTimeout(2000);
+    await end();
+    expect(requests).toEqual([]);
+    expect(await browser.evaluate(() => 'caught' in window)).toBe(false);
+  }
+  // Our own pages may come there, but don't run either.
+  await attackWith('<meta http-equiv="refresh" content="0;url=/">');
+  const status = () => browser.inFrame(FRAME, () => browser.find('#status', 'Starting…'));
+  await status();
+  await setTimeout(3000);
+  await status();
 });

@@ -113,6 +113,11 @@ export class WebKitBrowser {
     }
   }
 
+  /** One for each tab. */
+  tabs(): Promise<readonly string[]> {
+    return ask('GET', `${this.session}/window/handles`);
+  }
+
   private do<Answer>(what: string, how: object): Promise<Answer> {
     return ask('POST', `${this.session}/${what}`, how);
   }

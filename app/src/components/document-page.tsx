@@ -1,3 +1,5 @@
+import { frameSandbox } from './evented-frame/frame-sandbox';
+
 /** What it brings along itself, and nothing else. */
 const POLICY = "default-src 'none'; img-src data:; style-src 'unsafe-inline'";
 
@@ -24,7 +26,7 @@ export function DocumentPage({ html, isMail = false }: DocumentPageProps) {
   return (
     <iframe
       className="attachment-preview-document"
-      sandbox="allow-same-origin"
+      sandbox={frameSandbox()}
       srcDoc={pageOf(html, isMail ? STYLE_OF_MAIL : STYLE_OF_DOCUMENT)}
       onLoad={({ currentTarget }) => {
         passOnKeys(currentTarget);

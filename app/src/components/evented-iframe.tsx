@@ -26,6 +26,8 @@ export class EventedIFrame extends Component<EventedIFrameProps> {
   }
 
   override componentDidMount() {
+    // The word holds on for the document that is there. No other one that might come here gets it.
+    this.element!.sandbox.remove('allow-scripts');
     if (this.props.searchable) this.searching = new SearchableFrame(this.element!);
     this.follow();
   }

@@ -49,6 +49,7 @@ export { ScenarioEditor } from '../components/scenario-editor';
 export { CreateRuleDialog } from '../components/create-rule-dialog';
 export { NameField } from '../components/name-field';
 export { EventedIFrame } from '../components/evented-iframe';
+export { frameSandbox } from '../components/evented-frame/frame-sandbox';
 export { MailLabel } from '../components/mail-label';
 export { LabelColorizer } from '../components/label-colorizer';
 export { MailLabelSet } from '../components/mail-label-set';

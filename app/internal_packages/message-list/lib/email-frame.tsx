@@ -1,5 +1,5 @@
 import { Component, createRef } from 'react';
-import { EventedIFrame } from 'quenby-component-kit';
+import { EventedIFrame, frameSandbox } from 'quenby-component-kit';
 import {
   Autolink,
   MessageStore,
@@ -23,9 +23,6 @@ export interface EmailFrameProps {
   readonly content: string;
   readonly showQuotedText: boolean;
 }
-
-/** No script ever runs in here, and no window opens from here. */
-const SANDBOX = Platform.isBrowser() ? 'allow-same-origin' : 'allow-forms allow-same-origin';
 
 /** For the scroll bar below a message that is too wide. */
 const SCROLLBAR_HEIGHT = 20;
@@ -90,7 +87,8 @@ export default class EmailFrame extends Component<EmailFrameProps> {
           key={isBlocked ? 'remote-blocked' : 'remote-allowed'}
           ref={this.frame}
           searchable
-          sandbox={SANDBOX}
+          // No script of the message ever runs in here, and no window opens from here.
+          sandbox={Platform.isBrowser() ? frameSandbox() : 'allow-forms allow-same-origin'}
           title={localized('Email message')}
           data-message-id={this.props.message.id}
           style={{ height: 0 }}

@@ -10,8 +10,8 @@ export interface FrameContent {
   readonly showQuotedText: boolean;
 }
 
-/** The policy of the window reaches in here, too, and allows pages of our own in frames. */
-const POLICY_WITH_REMOTE_CONTENT = "frame-src 'none'";
+/** The policy of the window reaches in here, too, and allows scripts and framed pages of our own. */
+const POLICY_WITH_REMOTE_CONTENT = "script-src 'none'; frame-src 'none'";
 
 /** Chromium looks up where links lead before anybody follows them, which tells the sender. */
 const NO_LOOKUPS = '<meta http-equiv="x-dns-prefetch-control" content="off">';

@@ -98,7 +98,9 @@ function laidOut(page: Document, { html }: PrintedMessage, look: string): HTMLEl
 function untilLoaded(page: Document): Promise<unknown> {
   if (page.readyState === 'complete') return Promise.resolve();
   return new Promise(resolve => {
-    page.defaultView!.addEventListener('load', resolve);
+    const view = page.defaultView!;
+    // WebKit calls no listener within a frame in which no script may run.
+    (view.frameElement ?? view).addEventListener('load', resolve);
     setTimeout(resolve, LONGEST_WAIT_MS);
   });
 }
