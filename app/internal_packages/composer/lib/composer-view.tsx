@@ -304,10 +304,12 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
         if (typed.isToBeSent) this.sendButton.current?.primarySend();
       };
       alignWithBottom(region);
-      this.focus();
-      // The header draws its field first.
-      if (region.contains(document.activeElement)) goOn();
-      else region.addEventListener('focusin', () => queueMicrotask(goOn), { once: true });
+      TypedAhead.afterWord(draft.headerMessageId, () => {
+        this.focus();
+        // The header draws its field first.
+        if (region.contains(document.activeElement)) goOn();
+        else region.addEventListener('focusin', () => queueMicrotask(goOn), { once: true });
+      });
     });
   }
 

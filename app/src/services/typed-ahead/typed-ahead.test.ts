@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 
 const keepTyped = vi.fn(async () => {});
 vi.mock('./keep-typed', () => ({ keepTyped }));
-const { begin, beginUnlessWriting, end, keepsFocusFrom, placeOf, take } =
+const { afterWord, begin, beginUnlessWriting, end, keepsFocusFrom, placeOf, take } =
   await import('./typed-ahead');
 
 const field = () => document.activeElement as HTMLTextAreaElement;
@@ -88,6 +88,34 @@ it('waits for whoever goes on typing, and loses nothing when no composer comes',
     [textOf('The text of the message takes its time'), 'draft'],
   ]);
   expect(element.isConnected).toBe(false);
+  vi.useRealTimers();
+});
+
+it('lets an input method finish its word, unless the person has stopped in it', () => {
+  vi.useFakeTimers();
+  const tell = (type: string) => field().dispatchEvent(new CompositionEvent(type));
+  const composer = vi.fn();
+  begin().giveTo('draft', 'this window');
+  tell('compositionstart');
+  afterWord('draft', composer);
+  for (let letter = 0; letter < 5; letter++) {
+    vi.advanceTimersByTime(900);
+    tell('compositionupdate');
+  }
+  // With the next letter, the following word begins.
+  tell('compositionend');
+  tell('compositionstart');
+  vi.advanceTimersByTime(900);
+  expect([composer.mock.calls.length, keepsFocusFrom('draft')]).toEqual([0, true]);
+  tell('compositionend');
+  vi.advanceTimersByTime(0);
+  expect([composer.mock.calls.length, keepsFocusFrom('draft')]).toEqual([1, false]);
+
+  tell('compositionstart');
+  afterWord('draft', composer);
+  vi.advanceTimersByTime(1000);
+  expect([composer.mock.calls.length, keepsFocusFrom('draft')]).toEqual([2, false]);
+  take('draft');
   vi.useRealTimers();
 });
 

@@ -14,10 +14,21 @@ export function placeOf(headerMessageId: string): Place | null {
   return waitingFor(headerMessageId)?.place ?? null;
 }
 
-/** Whether the next keys are for another draft, or must come behind a text that is still on its way. */
+/**
+ * Whether the next keys are for another draft, must come behind a text that is still on its way, or belong to a word
+ * that an input method is at.
+ */
 export function keepsFocusFrom(headerMessageId: string): boolean {
   const holder = [...waitingTexts].find(text => text.hasFocus());
-  return holder !== undefined && holder !== waitingFor(headerMessageId, 'this window');
+  if (!holder) return false;
+  return holder.isInWord() || holder !== waitingFor(headerMessageId, 'this window');
+}
+
+/** Calls back when a composer of this window can have the focus: mostly at once. */
+export function afterWord(headerMessageId: string, act: () => void): void {
+  const text = waitingFor(headerMessageId, 'this window');
+  if (text) text.afterWord(act);
+  else act();
 }
 
 /** Gives a composer of this window its text, only once. */

@@ -6,6 +6,9 @@ import { contentOf, type PastedContent, type TypedText } from './typed-text';
 const FIRST_SIGN = 0xe000;
 const SIGNS = /([\ue000-\uf8ff])/;
 
+/** The field can't be seen, and who sees nothing may stop in the middle of a word. */
+const LONGEST_PAUSE_MS = 1000;
+
 /**
  * Catches what the person types while there is no composer for it: else the window takes the keys for
  * shortcuts, and archives the conversation.
@@ -14,6 +17,8 @@ export class TypingField {
   private readonly giveFocusBack = noteFocus();
   private readonly element = document.createElement('textarea');
   private readonly pasted: PastedContent[] = [];
+  /** An input method is still at a word, which the loss of the focus would break. */
+  isInWord = false;
 
   constructor() {
     const { element } = this;
@@ -25,6 +30,8 @@ export class TypingField {
       if (event.key === 'Escape') this.giveFocusBack();
       if (event.key === 'Tab') this.noteTab(event);
     });
+    element.addEventListener('compositionstart', () => (this.isInWord = true));
+    element.addEventListener('compositionend', () => (this.isInWord = false));
     element.addEventListener('paste', event => this.notePaste(event));
     // Short answers are often written and sent before their composer is there. The next keys are no part of them.
     element.addEventListener('composer:send-message', () => (element.readOnly = true));
@@ -59,6 +66,33 @@ export class TypingField {
 
   onInput(listener: () => void): void {
     this.element.addEventListener('input', listener);
+  }
+
+  /** Calls back at once where nobody is in the middle of a word. */
+  afterWord(act: () => void): void {
+    if (!this.isInWord) return act();
+    const waiting = new AbortController();
+    let timer: ReturnType<typeof setTimeout>;
+    const listen = (type: string, listener: () => void) =>
+      this.element.addEventListener(type, listener, { signal: waiting.signal });
+    const goOn = () => {
+      waiting.abort();
+      this.afterWord(act);
+    };
+    const limitPause = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => {
+        this.isInWord = false;
+        goOn();
+      }, LONGEST_PAUSE_MS);
+    };
+    listen('compositionupdate', limitPause);
+    // The same key may end one word and begin the next.
+    listen('compositionend', () => {
+      clearTimeout(timer);
+      timer = setTimeout(goOn);
+    });
+    limitPause();
   }
 
   putBefore({ parts, isToBeSent }: TypedText): void {

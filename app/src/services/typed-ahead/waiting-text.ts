@@ -83,6 +83,14 @@ export class WaitingText {
     return this.field.hasFocus();
   }
 
+  isInWord(): boolean {
+    return this.field.isInWord;
+  }
+
+  afterWord(act: () => void): void {
+    this.field.afterWord(act);
+  }
+
   putBefore(typed: TypedText): void {
     this.field.putBefore(typed);
   }
