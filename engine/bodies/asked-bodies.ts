@@ -22,10 +22,7 @@ export class AskedBodies {
   ask(messageIds: readonly string[]): void {
     const places: Place[] = [];
     // Their texts can be here without their files: a browser has asked for one of these.
-    const complete = messageIds.filter(id => this.engine.store.body(id) !== undefined);
-    void this.downloads.want(complete).catch(error => {
-      this.engine.log.write('Files that were asked for could not be noted', error);
-    });
+    this.wantFilesOf(messageIds.filter(id => this.engine.store.body(id) !== undefined));
     for (const id of messageIds) {
       if (this.answersAtOnce(id)) continue;
       const [place] = this.engine.places.of(id);
@@ -56,7 +53,7 @@ export class AskedBodies {
       if (!(error instanceof ServerRefusal)) throw error;
       engine.log.write('Texts that were asked for were refused', error);
     }
-    this.downloads.start();
+    this.wantFilesOf(places.map(({ messageId }) => messageId));
     const missing = places.filter(({ messageId }) => store.body(messageId) === undefined);
     if (missing.length === 0) return;
     // Another program may have moved the messages, or renamed their folder. Somebody is waiting.
@@ -65,6 +62,12 @@ export class AskedBodies {
     const hasMoved = ({ folderId, messageId }: Place) =>
       engine.places.of(messageId).some(place => place.folderId !== folderId);
     if (missing.some(hasMoved)) this.askAgain();
+  }
+
+  private wantFilesOf(messageIds: readonly string[]): void {
+    this.downloads.want(messageIds).catch(error => {
+      this.engine.log.write('Files that were asked for could not be noted', error);
+    });
   }
 
   /** The text is here already, or the message is nowhere. */

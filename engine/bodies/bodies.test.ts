@@ -3,6 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
+import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import { clientDraft } from '../../testing/client-draft';
 import { annId, ready } from '../../testing/sending';
@@ -74,25 +75,47 @@ it('brings pictures with the text that shows them, and large files after it', as
   await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
 }, 30_000);
 
-it('brings attachments while a large message goes up', async () => {
-  const { imap, smtp } = bed.server;
-  const { up } = imap.network;
-  const engine = await ready(bed);
-  let isGoingUp = false;
-  imap.network.beforeCommand = text => (isGoingUp ||= text.includes('APPEND'));
-  smtp.beforeAnswer = () => void (up.bytesPerSecond = 100_000);
-  const photos = clientDraft(annId, { body: 'photo '.repeat(400_000) });
-  engine.queue('SendDraftTask', { draft: photos });
-  await expect.poll(() => isGoingUp, { timeout: 20_000 }).toBe(true);
-  const headers = ['MIME-Version: 1.0', 'Content-Disposition: attachment; filename=map.txt'];
-  bed.server.deliver('ann@example.org', letter('Map', { headers, text: 'Turn left' }));
-  const { files } = await engine.waitForObject<MessageJSON>(
-    'Message',
-    ({ subject, files }) => subject === 'Map' && files.length > 0,
-  );
-  const content = () => readFile(cachedFilePath(bed.configDir, files[0]), 'utf8').catch(() => '');
-  await expect.poll(content, { timeout: 6000 }).toContain('Turn left');
-}, 40_000);
+const busyWith: Readonly<Record<string, (engine: TestEngine) => Promise<void>>> = {
+  async 'a large message goes up'(engine) {
+    const { imap, smtp } = bed.server;
+    let isGoingUp = false;
+    imap.network.beforeCommand = text => (isGoingUp ||= text.includes('APPEND'));
+    smtp.beforeAnswer = () => void (imap.network.up.bytesPerSecond = 100_000);
+    const photos = clientDraft(annId, { body: 'photo '.repeat(400_000) });
+    engine.queue('SendDraftTask', { draft: photos });
+    await expect.poll(() => isGoingUp, { timeout: 20_000 }).toBe(true);
+  },
+  async 'a large file comes'(engine) {
+    bed.server.deliver('ann@example.org', message.replaceAll('\n', '\r\n'));
+    const { id } = await engine.waitForObject<MessageJSON>('Message');
+    bed.server.imap.network.down.bytesPerSecond = 300_000;
+    engine.send({ type: 'need-bodies', ids: [id] });
+    const { files } = await engine.waitForObject<MessageJSON>(
+      'Message',
+      ({ files }) => files.length > 1,
+    );
+    const path = `${cachedFilePath(bed.configDir, files[1])}.unfinished`;
+    await expect.poll(() => existsSync(path), { timeout: 9000 }).toBe(true);
+  },
+};
+
+it.each(Object.keys(busyWith))(
+  'brings the attachment that somebody opens while %s',
+  async name => {
+    const engine = await ready(bed);
+    await busyWith[name]!(engine);
+    const headers = ['MIME-Version: 1.0', 'Content-Disposition: attachment; filename=map.txt'];
+    bed.server.deliver('ann@example.org', letter('Map', { headers, text: 'Turn left' }));
+    const { id, files } = await engine.waitForObject<MessageJSON>(
+      'Message',
+      ({ subject, files }) => subject === 'Map' && files.length > 0,
+    );
+    engine.send({ type: 'need-bodies', ids: [id] });
+    const content = () => readFile(cachedFilePath(bed.configDir, files[0]), 'utf8').catch(() => '');
+    await expect.poll(content, { timeout: 6000 }).toContain('Turn left');
+  },
+  40_000,
+);
 
 it('shows the beginning of a text that nobody would read to its end', async () => {
   const text = 'A line of a log file.\r\n'.repeat(1_200_000);

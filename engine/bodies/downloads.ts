@@ -31,8 +31,10 @@ export function oweDownloads(
 
 /** Fetches the files that are owed, also those of a former run. */
 export class Downloads {
-  /** Messages whose files somebody waits for. They go before all others. */
+  /** Messages whose files somebody waits for, what was opened last at the end. They go before all others. */
   private readonly wanted = new Set<string>();
+  /** Messages whose files are coming. All but the last of them wait for what was opened meanwhile. */
+  private readonly inHand = new Set<string>();
   /** Files that are left alone until all others have been tried, or somebody asks again. */
   private readonly failed = new Set<string>();
   private isRunning = false;
@@ -60,6 +62,7 @@ export class Downloads {
       for (const file of missing) this.failed.delete(file.id);
       if (missing.length === 0) continue;
       store.change('soon', change => oweDownloads(change, id, missing));
+      this.wanted.delete(id);
       this.wanted.add(id);
     }
     this.start();
@@ -71,14 +74,20 @@ export class Downloads {
 
   private async fetchAll(): Promise<void> {
     this.failed.clear();
-    for (let owed = this.next(); owed && !this.ended; owed = this.next()) {
-      await this.fetchFilesOf(owed);
-    }
+    do await this.fetchWanted();
+    while (!this.ended && (await this.fetchNewest()));
   }
 
-  /** Files of a message that somebody waits for, or else of the newest that lacks some. */
-  private next(): readonly OwedFile[] | undefined {
-    for (const messageId of this.wanted) {
+  /** Also in the midst of another file: a film takes minutes, and somebody waits for a map. */
+  private readonly fetchWanted = async (): Promise<void> => {
+    for (let owed = this.nextWanted(); owed && !this.ended; owed = this.nextWanted()) {
+      await this.fetchFilesOf(owed);
+    }
+  };
+
+  private nextWanted(): readonly OwedFile[] | undefined {
+    for (const messageId of [...this.wanted].reverse()) {
+      if (this.inHand.has(messageId)) continue;
       const owed = this.engine.store.database
         .all<OwedFile>(
           'SELECT fileId, messageId FROM EngineDownload WHERE messageId = ?',
@@ -88,6 +97,11 @@ export class Downloads {
       if (owed.length > 0) return owed.slice(0, FILES_AT_ONCE);
       this.wanted.delete(messageId);
     }
+    return undefined;
+  }
+
+  /** Files of the newest message that lacks some. False when there is none. */
+  private async fetchNewest(): Promise<boolean> {
     const owed = this.engine.store.database
       .all<OwedFile>(
         `SELECT fileId, messageId FROM EngineDownload
@@ -98,7 +112,8 @@ export class Downloads {
       )
       .filter(({ fileId }) => !this.failed.has(fileId));
     const [first] = owed;
-    return first && owed.filter(({ messageId }) => messageId === first.messageId);
+    if (first) await this.fetchFilesOf(owed.filter(file => file.messageId === first.messageId));
+    return first !== undefined;
   }
 
   /** A message with thousands of files is neither read nor announced anew for each of them. */
@@ -106,7 +121,8 @@ export class Downloads {
     const { configDir, log, store } = this.engine;
     const [{ messageId }] = owed;
     const files = new Map(store.message(messageId)?.files.map(file => [file.id, file]));
-    const source = new FilesOnServer(this.engine, messageId, 'background');
+    const source = new FilesOnServer(this.engine, messageId, 'background', this.fetchWanted);
+    this.inHand.add(messageId);
     /** By file; none when there is no such file any more. */
     const sizes = new Map<string, number | undefined>();
     for (const { fileId } of owed) {
@@ -122,6 +138,7 @@ export class Downloads {
       // What has come is found again by the next run.
       if (this.ended) return;
     }
+    this.inHand.delete(messageId);
     store.change('soon', change => settle(change, messageId, sizes));
   }
 }

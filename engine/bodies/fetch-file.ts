@@ -8,8 +8,11 @@ import { decodePieces } from '../message/transfer-encoding';
 import type { FileJSON } from '../model-json';
 import { saveCachedFile } from './cached-files';
 
-/** Between two slices others get their turn, if the server allows us only one connection. */
-const BYTES_PER_SLICE = 4_000_000;
+/** Between two slices others get their turn. On a slow line these are smaller: none is to take longer than this. */
+const LONGEST_TURN = 2000;
+const FIRST_SLICE = 250_000;
+const SMALLEST_SLICE = 50_000;
+const LARGEST_SLICE = 4_000_000;
 
 /** The files of one message, as they lie on the server. */
 export class FilesOnServer {
@@ -20,17 +23,18 @@ export class FilesOnServer {
     private readonly engine: Engine,
     readonly messageId: string,
     private readonly urgency: Urgency,
+    private readonly beforeSlice: () => Promise<void> = () => Promise.resolve(),
   ) {}
 
   /** Brings a file into the cache, however large. False when there is no such file. */
   async fetch(file: FileJSON): Promise<boolean> {
-    const { engine, messageId, urgency } = this;
+    const { engine, messageId } = this;
     if (!messageId || engine.places.of(messageId).length === 0) return false;
     this.parts ??= await this.readParts();
     const found = this.parts?.get(file.id);
     if (!found) return false;
-    const slices = slicesOf(engine, messageId, found, urgency);
-    const content = Readable.from(storedPieces(found, decodePieces(slices, found.encoding)));
+    const slices = decodePieces(this.slicesOf(found), found.encoding);
+    const content = Readable.from(storedPieces(found, slices));
     await saveCachedFile(engine.configDir, file, content);
     return true;
   }
@@ -39,27 +43,34 @@ export class FilesOnServer {
     const { engine, messageId, urgency } = this;
     const { account, ids } = engine;
     return whereItLies(engine, messageId, urgency, async (open, { uid }) => {
-      const structure = (await open.structures([uid])).get(uid);
+      const read = async () => (await open.structures([uid])).get(uid);
+      // In a folder that has stayed open, a server may find what is new there only after the first question for it.
+      const structure = (await read()) ?? (await read());
       if (!structure) return undefined;
       const { files } = readStructure(structure, { ids, accountId: account.id, messageId });
       return new Map(files.map(file => [file.json.id, file]));
     });
   }
-}
 
-async function* slicesOf(
-  engine: Engine,
-  messageId: string,
-  { part }: FilePart,
-  urgency: Urgency,
-): AsyncGenerator<Buffer> {
-  for (let start = 0; ; start += BYTES_PER_SLICE) {
-    const slice = await whereItLies(engine, messageId, urgency, (open, { uid }) =>
-      open.slice(uid, part, start, BYTES_PER_SLICE),
-    );
-    if (!slice) throw new Error('The message went away while its file was being fetched');
-    yield slice;
-    if (slice.length < BYTES_PER_SLICE) return;
+  private async *slicesOf({ part }: FilePart): AsyncGenerator<Buffer> {
+    const { engine, messageId, urgency, beforeSlice } = this;
+    let length = FIRST_SLICE;
+    let duration = 0;
+    for (let start = 0; ;) {
+      await beforeSlice();
+      const slice = await whereItLies(engine, messageId, urgency, async (open, { uid }) => {
+        const begin = performance.now();
+        const bytes = await open.slice(uid, part, start, length);
+        duration = performance.now() - begin;
+        return bytes;
+      });
+      if (!slice) throw new Error('The message went away while its file was being fetched');
+      yield slice;
+      if (slice.length < length) return;
+      start += length;
+      const inOneTurn = Math.floor((length * LONGEST_TURN) / duration);
+      length = Math.min(Math.max(inOneTurn, SMALLEST_SLICE), LARGEST_SLICE);
+    }
   }
 }
 
