@@ -253,8 +253,16 @@ describe('on the desktop', () => {
     await soon(() => expect(tested.host.focusedWindow).toBe(one.window));
     other.window.show();
     await soon(() => expect(tested.host.focusedWindow).toBe(other.window));
+    const activate = await desktop.atom('_NET_ACTIVE_WINDOW');
+    let toldTime = 0;
+    desktop.requests.ChangeWindowAttributes(desktop.root, { eventMask: 1 << 19 });
+    desktop.requests.on('event', ({ message_type, data }) => {
+      if (message_type === activate) toldTime = data[1]!;
+    });
     one.window.focus();
     await soon(() => expect(tested.host.focusedWindow).toBe(one.window));
+    // Otherwise some desktops would not follow to the window's workspace.
+    expect(toldTime).toBeGreaterThan(0);
     expect(events).toEqual([
       'focus one',
       ...['blur one', 'focus other'],

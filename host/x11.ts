@@ -50,9 +50,12 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
     super();
     const { requests, root } = connection;
     this.hiddenParent = requests.AllocID();
-    requests.CreateWindow(this.hiddenParent, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
-    this.selectedText = new SelectedText(connection, this.hiddenParent);
     const { SubstructureNotify, StructureNotify, PropertyChange } = x11.eventMask;
+    requests.CreateWindow(this.hiddenParent, root, 0, 0, 1, 1, 0, 0, 0, 0, {
+      overrideRedirect: 1,
+      eventMask: PropertyChange!,
+    });
+    this.selectedText = new SelectedText(connection, this.hiddenParent);
     requests.ChangeWindowAttributes(root, {
       eventMask: SubstructureNotify! | StructureNotify! | PropertyChange!,
     });
@@ -63,6 +66,21 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
   catchNextWindow(processId: number): Promise<NativeWindow> {
     return new Promise(resolve => {
       this.catcher = { processId, caught: resolve };
+    });
+  }
+
+  /** What the display's clock says. It tells so only with an event: here, that nothing was written. */
+  now(): Promise<number> {
+    const { requests } = this.connection;
+    return new Promise(resolve => {
+      const hear = ({ name, wid, time }: XEvent) => {
+        if (name !== 'PropertyNotify' || wid !== this.hiddenParent) return;
+        requests.off('event', hear);
+        resolve(time);
+      };
+      requests.on('event', hear);
+      const { activeWindow } = this.atoms;
+      requests.ChangeProperty(0, this.hiddenParent, activeWindow, activeWindow, 8, '');
     });
   }
 

@@ -50,6 +50,11 @@ const LONGEST_MOVE_MS = 3000;
 
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds));
 
+interface Screen {
+  readonly scale: number;
+  now(): Promise<number>;
+}
+
 export class X11Window extends EventEmitter<NativeWindowEvents> implements NativeWindow {
   state: NativeWindowState;
   limits: SizeLimits = { minimum: { width: 1, height: 1 }, isResizable: true };
@@ -68,7 +73,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   /** Showing and hiding take the window manager a moment each, and must not overtake each other. */
   private steps: Promise<unknown> = Promise.resolve();
 
-  static async create(connection: XConnection, id: number, screen: { readonly scale: number }) {
+  static async create(connection: XConnection, id: number, screen: Screen) {
     const names = Object.entries(ATOMS);
     const atoms = await Promise.all(names.map(([, name]) => connection.atom(name)));
     return new X11Window(
@@ -82,7 +87,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   private constructor(
     private readonly connection: XConnection,
     readonly id: number,
-    private readonly screen: { readonly scale: number },
+    private readonly screen: Screen,
     private readonly atoms: Atoms,
   ) {
     super();
@@ -140,7 +145,10 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   }
 
   focus() {
-    this.next(() => this.tellManager(this.atoms.activate, [FROM_PERSON, 0, 0]));
+    this.next(async () =>
+      // Some desktops follow to another workspace only who knows the time.
+      this.tellManager(this.atoms.activate, [FROM_PERSON, await this.screen.now(), 0]),
+    );
   }
 
   minimize() {

@@ -104,6 +104,9 @@ declare module 'x11' {
     readonly target: number;
     readonly property: number;
     readonly time: number;
+    // Of a message to the window manager:
+    readonly message_type: number;
+    readonly data: readonly number[];
   }
 
   export interface XGeometry {
