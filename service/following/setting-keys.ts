@@ -4,7 +4,10 @@ import { Refusal } from '../http/refusal';
 import type { ServiceDatabase } from '../service-database';
 
 export const settingTables = [
-  /** `version`: rises with each change of any of the person's settings. */
+  /**
+   * `version`: rises with each change of any of the person's settings, and goes by the clock: devices may have seen more
+   * than an old copy of this file holds.
+   */
   `CREATE TABLE IF NOT EXISTS Setting (
     personId TEXT NOT NULL REFERENCES Person ON DELETE CASCADE,
     key TEXT NOT NULL,
@@ -43,7 +46,7 @@ export class SettingKeys {
     return this.database.write(() => {
       const news = known === undefined ? {} : this.changedSince(personId, known);
       if (Object.keys(changes).some(key => Object.hasOwn(news, key))) return false;
-      const version = this.versionOf(personId) + 1;
+      const version = Math.max(this.versionOf(personId) + 1, Date.now());
       for (const [key, value] of Object.entries(changes)) {
         this.database.run(
           'INSERT OR REPLACE INTO Setting (personId, key, value, version) VALUES (?, ?, ?, ?)',

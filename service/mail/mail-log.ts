@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
-import { SqliteFile } from '../../engine/database/sqlite-file';
+import { hasNoRoom, SqliteFile } from '../../engine/database/sqlite-file';
 
 const tables = [
   `CREATE TABLE IF NOT EXISTS Line (
@@ -14,6 +14,10 @@ const tables = [
     head INTEGER NOT NULL,
     isOpen INTEGER NOT NULL
   )`,
+  `CREATE TABLE IF NOT EXISTS LogEnd (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    closedAt INTEGER NOT NULL
+  )`,
   /** Tasks whose end has been told: browsers play their sounds again each time. */
   `CREATE TABLE IF NOT EXISTS EndedTask (
     id TEXT PRIMARY KEY,
@@ -23,6 +27,8 @@ const tables = [
 
 const KEPT_LINES = 20_000;
 const DAY = 86_400_000;
+/** For a service that only starts again. A copy that is put back is older. */
+const LONGEST_PAUSE = 60_000;
 
 export interface LoggedLine {
   readonly number: number;
@@ -37,12 +43,16 @@ export interface LoggedLine {
 export class MailLog {
   /** The last number that was given. */
   private last: number;
+  /** Nobody knows which lines were written since it was closed: it may be a copy. */
+  private mayBeOld: boolean;
 
   private constructor(private readonly file: SqliteFile) {
-    const { head } = file.get<{ head: number }>(
-      'SELECT MAX(head, IFNULL((SELECT MAX(number) FROM Line), 0)) AS head FROM LogState',
+    const { head, closedAt } = file.get<{ head: number; closedAt: number }>(
+      `SELECT MAX(head, IFNULL((SELECT MAX(number) FROM Line), 0)) AS head, closedAt
+        FROM LogState JOIN LogEnd USING (id)`,
     )!;
     this.last = head;
+    this.mayBeOld = Date.now() - closedAt > LONGEST_PAUSE;
   }
 
   static open(folder: string): MailLog {
@@ -55,6 +65,7 @@ export class MailLog {
     file.write(() => {
       for (const table of tables) sqlite.exec(table);
       file.run('INSERT OR IGNORE INTO LogState (id, head, isOpen) VALUES (1, ?, 0)', secondsNow());
+      file.run('INSERT OR IGNORE INTO LogEnd (id, closedAt) VALUES (1, ?)', Date.now());
     });
     return new MailLog(file);
   }
@@ -100,8 +111,9 @@ export class MailLog {
     );
   }
 
-  /** Whether an engine may have stored something that it has not told. */
+  /** Whether an engine may have stored or told something that is missing here. */
   get mayLackLines(): boolean {
+    if (this.mayBeOld) return true;
     return this.file.get<{ isOpen: number }>('SELECT isOpen FROM LogState')!.isOpen === 1;
   }
 
@@ -128,6 +140,7 @@ export class MailLog {
       this.file.run('UPDATE LogState SET head = ?, isOpen = 0', head);
     });
     this.last = head;
+    this.mayBeOld = false;
   }
 
   /** False when the end of the task has been told before. */
@@ -149,7 +162,14 @@ export class MailLog {
   }
 
   close(): void {
-    this.file.close();
+    try {
+      this.file.run('UPDATE LogEnd SET closedAt = ?', Date.now());
+    } catch (error) {
+      // Then it counts as old, and browsers read the mailbox once more.
+      if (!hasNoRoom(error)) throw error;
+    } finally {
+      this.file.close();
+    }
   }
 
   private noteOpen(isOpen: boolean): void {

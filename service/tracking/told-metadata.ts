@@ -6,7 +6,8 @@ export const toldMetadataTables = [
   /**
    * What engines and test pages have told us of their messages' metadata, and what we have counted since.
    * `owner`: the person, for accounts that this service does not have; "" for a mailbox of its own, which
-   * several people can use. `changeNumber`: rises with each change of any row. `isOwed`: our own copy of the
+   * several people can use. `changeNumber`: rises with each change of any row, and goes by the clock: devices may
+   * have seen more than an old copy of this file holds. `isOwed`: our own copy of the
    * message does not say it yet.
    */
   `CREATE TABLE IF NOT EXISTS ToldMetadata (
@@ -72,7 +73,7 @@ export class ToldMetadataStore {
         token ?? null,
         told.headerMessageId,
         JSON.stringify(told.recipients),
-        this.lastChange + 1,
+        Math.max(this.lastChange + 1, Date.now()),
         Number(isOwed),
       );
     });

@@ -1,0 +1,43 @@
+import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { MailLog } from './mail-log';
+
+let folder: string;
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'quenby-log-'))));
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(folder, { recursive: true });
+});
+
+it('gives no number a second time once an old copy has been put back', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const [live, copy] = [join(folder, 'live'), join(folder, 'copy')];
+  mkdirSync(live);
+  const open = () => {
+    const log = MailLog.open(live);
+    const isComplete = !log.mayLackLines;
+    if (!isComplete) log.restart();
+    return { log, isComplete };
+  };
+
+  const first = open();
+  first.log.append(['{"mail":1}']);
+  first.log.close();
+  cpSync(live, copy, { recursive: true });
+  vi.advanceTimersByTime(5000);
+  const second = open();
+  second.log.append(['{"mail":2}', '{"mail":3}']);
+  const seen = second.log.head;
+  second.log.close();
+
+  vi.advanceTimersByTime(3_600_000);
+  rmSync(live, { recursive: true });
+  cpSync(copy, live, { recursive: true });
+  const third = open();
+  third.log.append(['{"mail":4}', '{"mail":5}', '{"mail":6}']);
+  expect([first, second, third].map(({ isComplete }) => isComplete)).toEqual([true, true, false]);
+  expect(third.log.reaches(seen)).toBe(false);
+  third.log.close();
+});
