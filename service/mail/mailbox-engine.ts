@@ -28,6 +28,9 @@ const LONGEST_PAUSE = 15 * MINUTE;
 /** The engine's word for a login that was refused. Trying again at once would only lock the person out. */
 const REFUSED_LOGIN = 'ErrorAuthentication';
 
+/** The engine's words for a database of a later version, from which the service's keeper has gone back. */
+const NEWER_DATABASE = /newer version/;
+
 /** Drafts, and what has just come in. */
 const SPECIAL_MESSAGES = /"(draft|headersSyncComplete)":true/;
 
@@ -313,7 +316,8 @@ export class MailboxEngine {
       if (this.isNeeded && !this.service.isEnding) this.start();
       return;
     }
-    if (DAMAGED_DATABASE.test(end.error)) await this.removeDatabase();
+    if (DAMAGED_DATABASE.test(end.error) || NEWER_DATABASE.test(end.error))
+      await this.removeDatabase();
     if (Date.now() - startedAt > LONGEST_PAUSE) this.failures = 0;
     const pause = Math.min(FIRST_PAUSE * 2 ** this.failures++, LONGEST_PAUSE);
     if (this.isLoginRefused) return this.noteRefusal();
