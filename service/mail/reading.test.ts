@@ -149,7 +149,7 @@ it.each(['SIGTERM', 'SIGKILL'] as const)(
   60_000,
 );
 
-it('reads a mailbox anew that a newer version had', async () => {
+it('reads a mailbox anew that a newer version had, and says in its log what was wrong', async () => {
   await bed.stop();
   const folder = join(bed.dataFolder, 'mail');
   for (const id of readdirSync(folder)) {
@@ -160,6 +160,9 @@ it('reads a mailbox anew that a newer version had', async () => {
   await bed.start();
   bed.mail.deliver('ann@example.org', letter('After the way back'));
   await snapshotWith(bed.ann, 'After the way back');
+  expect(bed.output).toContain(
+    'ann@example.org: The local database was written by a newer version',
+  );
 });
 
 it('has one browser of several act on new mail', async () => {
