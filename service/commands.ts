@@ -43,6 +43,15 @@ export async function addPerson(
   );
 }
 
+/** The service may run for another user, whose folder is elsewhere. */
+export function tellWhere({ folder }: Service): void {
+  console.log(
+    folder.isNew
+      ? `There was no service in ${folder.path} yet. If yours runs for another user, type this command as that user.`
+      : `That holds for the service in ${folder.path}`,
+  );
+}
+
 /** Adds a mailbox, lets one more person use it, or one less. */
 export async function changeMailbox(
   service: Service,

@@ -7,9 +7,13 @@ import { NotAccepted } from './not-accepted';
 
 /** Everything that the service keeps, for its own user alone. */
 export class DataFolder {
+  /** Whether this process has begun it. */
+  readonly isNew: boolean;
+
   constructor(readonly path: string) {
     mkdirSync(path, { recursive: true, mode: 0o700 });
     chmodSync(path, 0o700);
+    this.isNew = !existsSync(this.database);
   }
 
   get database(): string {

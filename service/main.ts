@@ -1,6 +1,6 @@
 /** Quenby's mail service: sign-in, mail for browsers, what follows a person. */
 import { parseArgs } from 'node:util';
-import { addPerson, changeMailbox } from './commands';
+import { addPerson, changeMailbox, tellWhere } from './commands';
 import { NotAccepted } from './not-accepted';
 import { runService } from './run-service';
 import { Service } from './service';
@@ -44,9 +44,12 @@ try {
   const service = values.help ? undefined : new Service(readSettings(values));
   if (!service) console.log(HELP);
   else if (command === undefined) await runService(service);
-  else if (command === 'person') await addPerson(service, address, values);
-  else if (command === 'mailbox') await changeMailbox(service, address, values);
-  else throw new NotAccepted(`There is no command “${command}”: known are person and mailbox.`);
+  else {
+    if (command === 'person') await addPerson(service, address, values);
+    else if (command === 'mailbox') await changeMailbox(service, address, values);
+    else throw new NotAccepted(`There is no command “${command}”: known are person and mailbox.`);
+    tellWhere(service);
+  }
 } catch (error) {
   // A sentence for whoever typed the command; anything else is a fault of ours.
   const isMeant = error instanceof NotAccepted || isParseError(error);

@@ -103,6 +103,13 @@ it('takes a mailbox away from a person, and its mail from the disk with the last
   await expect.poll(contacts, { timeout: 20_000 }).toContain('Tea Trader');
 }, 60_000);
 
+it('says so when a command begins a service elsewhere', async () => {
+  const elsewhere = join(bed.dataFolder, 'of another user');
+  const addEve = () => bed.run(['person', 'eve@example.org', '--data', elsewhere], 'a password');
+  expect(await addEve()).toContain(`There was no service in ${elsewhere} yet.`);
+  expect(await addEve()).not.toContain('There was no service');
+});
+
 it('runs once on a folder', async () => {
   await expect(bed.run(['--port', '5999'], '')).rejects.toThrow('already runs');
 });
