@@ -43,6 +43,20 @@ export async function addPerson(
   );
 }
 
+/** Ends whatever the person could do here, or has left on the mail servers. */
+export async function removePerson(service: Service, emailAddress: string): Promise<void> {
+  const { people, mailboxes } = service;
+  const person = people.named(emailAddress);
+  if (!person) throw new NotAccepted(`Nobody here is called “${emailAddress}”.`);
+  shutOutEverywhere(service, person.id, { computersToo: true });
+  // Also those that they could still add: nobody else may have them.
+  for (const mailbox of [...mailboxes.of(person.id), ...mailboxes.offeredTo(person.id)]) {
+    await withdrawMailbox(service, mailbox.emailAddress, emailAddress);
+  }
+  people.remove(person.id);
+  console.log(`${emailAddress} can no longer sign in.`);
+}
+
 /** The service may run for another user, whose folder is elsewhere. */
 export function tellWhere({ folder }: Service): void {
   console.log(

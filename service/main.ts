@@ -1,6 +1,6 @@
 /** Quenby's mail service: sign-in, mail for browsers, what follows a person. */
 import { parseArgs } from 'node:util';
-import { addPerson, changeMailbox, tellWhere } from './commands';
+import { addPerson, changeMailbox, removePerson, tellWhere } from './commands';
 import { NotAccepted } from './not-accepted';
 import { runService } from './run-service';
 import { Service } from './service';
@@ -32,6 +32,7 @@ try {
       grammar: { type: 'string' },
       'second-factor': { type: 'boolean' },
       'no-second-factor': { type: 'boolean' },
+      remove: { type: 'boolean' },
       for: { type: 'string' },
       'not-for': { type: 'string' },
       name: { type: 'string' },
@@ -45,7 +46,8 @@ try {
   if (!service) console.log(HELP);
   else if (command === undefined) await runService(service);
   else {
-    if (command === 'person') await addPerson(service, address, values);
+    if (command === 'person' && values.remove) await removePerson(service, address);
+    else if (command === 'person') await addPerson(service, address, values);
     else if (command === 'mailbox') await changeMailbox(service, address, values);
     else throw new NotAccepted(`There is no command “${command}”: known are person and mailbox.`);
     tellWhere(service);

@@ -103,6 +103,20 @@ it('takes a mailbox away from a person, and its mail from the disk with the last
   await expect.poll(contacts, { timeout: 20_000 }).toContain('Tea Trader');
 }, 60_000);
 
+it('lets nobody go on who is removed, whatever they had', async () => {
+  const ben = await bed.signIn({ email: 'ben@example.org', password: 'second password' });
+  await bed.service.addMailbox(bed.mail, bed.mail.accounts[1]!, 'ann@example.org');
+  await bed.run(['mailbox', 'ben@example.org', '--for', 'ben@example.org'], '');
+  const told = await bed.run(['person', 'ben@example.org', '--remove'], '');
+  expect(told).toContain('ann@example.org is no longer here');
+  expect(told).toContain('ben@example.org can no longer use ben@example.org');
+  expect(told).toContain(bed.dataFolder);
+  expect((await bed.ask('GET /v1/accounts', { as: ben })).status).toBe(401);
+  await expect(bed.run(['person', 'ben@example.org', '--remove'], '')).rejects.toThrow(
+    'Nobody here',
+  );
+});
+
 it('says so when a command begins a service elsewhere', async () => {
   const elsewhere = join(bed.dataFolder, 'of another user');
   const addEve = () => bed.run(['person', 'eve@example.org', '--data', elsewhere], 'a password');

@@ -81,6 +81,11 @@ export class People {
     };
   }
 
+  /** All that is kept for them goes along. */
+  remove(id: string): void {
+    this.database.run('DELETE FROM Person WHERE id = ?', id);
+  }
+
   /** undefined when there is nobody with that address and password. Takes the same time for both. */
   async withPassword(emailAddress: string, password: string): Promise<Person | undefined> {
     const stored = () =>
