@@ -5,8 +5,8 @@ import { MailboxEngine } from './mailbox-engine';
 import { repeatMissedExpirations } from './missed-expirations';
 
 const MINUTE = 60_000;
-/** Each takes some 100 MB. Those whose mailbox nobody looks at take turns. */
-const MOST_AT_ONCE = 10;
+/** At rest each takes some 30 MB. Those whose mailbox nobody looks at take turns. */
+const MOST_AT_ONCE = 30;
 
 /** The engines of all mailboxes: who runs, and who rests. */
 export class Engines {
