@@ -233,6 +233,35 @@ it('keeps the files of a draft for a day for whoever takes its deletion back', a
   await clock.remove();
 }, 60_000);
 
+it('keeps the files of a draft for a day that another program has replaced, for the open window', async () => {
+  const headers = ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=part'];
+  const menu = 'Content-Disposition: attachment; filename=menu.txt\r\n\r\nmenu';
+  const text = `--part\r\n\r\nLunch?\r\n--part\r\n${menu}\r\n--part--`;
+  bed.server.deliver('ann@example.org', letter('Lunch', { headers, text }), 'Drafts');
+  const engine = await bed.start();
+  const { id } = await engine.waitForObject<MessageJSON>('Message');
+  engine.send({ type: 'need-bodies', ids: [id] });
+  const { files } = await engine.waitForObject<PrintedMessage>('Message', ({ body }) => !!body);
+  const isFileThere = () => isCached(bed.configDir, files[0]!);
+  await expect.poll(isFileThere).toBe(true);
+  await bed.otherProgram(async program => {
+    await program.append('Drafts', letter('Lunch on Friday', { headers, text }), ['\\Draft']);
+    await program.mailboxOpen('Drafts');
+    await program.messageDelete('1');
+  });
+  engine.send({ type: 'wake-workers' });
+  const subjects = () => drafts().map(({ subject }) => subject);
+  await expect.poll(subjects, WITHIN_UPLOAD).toEqual(['Lunch on Friday']);
+  expect(await isFileThere()).toBe(true);
+  await engine.kill();
+
+  const clock = await SettableClock.make();
+  await clock.putForward(25 * 3_600_000);
+  await bed.start(undefined, 'sync', clock.env);
+  await expect.poll(isFileThere).toBe(false);
+  await clock.remove();
+}, 60_000);
+
 it('takes over what another program has made of a draft, but never instead of own changes', async () => {
   const engine = await bed.start();
   await engine.waitForObject('Folder');

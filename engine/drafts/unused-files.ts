@@ -10,12 +10,14 @@ export interface LeftFiles {
   readonly files: readonly FileJSON[];
 }
 
-/** Files that were attached on this computer have such ids; all others belong to received mail. */
+/** Files that were attached on this computer have such ids; all others belong to the message that they came with. */
 const ATTACHED_HERE = /^local-/;
 
-/** Deletes files that were attached to a draft, unless another message lists them as well. */
+/** Deletes files that only a draft had, unless another message lists them as well. */
 export async function removeUnusedFiles(engine: Engine, left: LeftFiles): Promise<void> {
-  const attached = left.files.filter(({ id }) => ATTACHED_HERE.test(id));
+  const attached = left.files.filter(
+    ({ id, messageId }) => ATTACHED_HERE.test(id) || !engine.store.message(messageId),
+  );
   if (attached.length === 0) return;
   const used = new Set(relatedMessages(engine, left).flatMap(({ files }) => files.map(f => f.id)));
   for (const file of attached) {

@@ -36,7 +36,9 @@ export async function removeLost(engine: Engine, time: number): Promise<boolean>
     change.removeMessage(message);
     drafts.noteLost(message);
     if (wasToLeave(message)) toLeave.push(message);
-    files.push(...message.files);
+    // An open window may still send it with these.
+    if (message.draft) drafts.keepFiles({ ...message, headerMessageId: message.hMsgId });
+    else files.push(...message.files);
   });
   for (const draft of toLeave) void followLostDraft(engine, draft);
   await removeCachedFiles(configDir, files);
