@@ -46,6 +46,7 @@ export async function installNpmPackages(systemNeeds = [], options = {}) {
     if (status !== 0) giveUp('The libraries could not be installed; npm tells why above.');
     if (canOpenDatabases()) return;
   }
+  console.error('The database takes a minute or two to compile');
   await npm('rebuild', 'better-sqlite3');
   if (!canOpenDatabases()) giveUp('The database library does not work here; npm tells why above.');
 }
