@@ -30,9 +30,10 @@ export function AccountIMAPSettingsForm(props: FormProps) {
 
 /** Most people have one password for both servers, and would leave the old one in the second field. */
 function useIncomingChange({ account: { settings }, onFieldChange }: FormProps) {
-  const { imap_password, smtp_password } = settings;
+  const { imap_password = '', smtp_password = '', smtp_username } = settings;
   const isShared = imap_password === smtp_password;
-  const [wasShared] = useState(isShared && Boolean(imap_password));
+  // On a new computer, an account has none for either. A server without a username wants none.
+  const [wasShared] = useState(isShared && Boolean(imap_password || smtp_username));
   return (changes: FieldChanges) => {
     const password = changes['settings.imap_password'];
     const isForBoth = wasShared && isShared && password !== undefined;
