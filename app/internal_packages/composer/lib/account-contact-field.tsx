@@ -11,7 +11,7 @@ import { useRef } from 'react';
 import type { DraftProps } from './draft-props';
 
 interface AccountContactFieldProps extends DraftProps {
-  /** Who sends the draft so far. */
+  /** Who sends the draft so far. Some programs save drafts without anybody. */
   readonly value: Contact | undefined;
   readonly accounts: readonly Account[];
   readonly onChange: (change: Partial<Record<'from' | 'cc' | 'bcc', Contact[]>>) => void;
@@ -37,7 +37,7 @@ function AccountContactField(props: AccountContactFieldProps) {
   return (
     <div className="composer-participant-field from-field">
       <div className="composer-field-label">{withColon(localized('From'))}</div>
-      {value && <SenderSelector {...props} value={value} />}
+      <SenderSelector {...props} />
       <InjectedComponentSet
         className="dropdown-component"
         matching={FROM_FIELD_COMPONENTS}
@@ -48,11 +48,16 @@ function AccountContactField(props: AccountContactFieldProps) {
   );
 }
 
-function SenderSelector(props: AccountContactFieldProps & { readonly value: Contact }) {
+function SenderSelector(props: AccountContactFieldProps) {
   const { value, accounts, draft, session, onChange } = props;
   const dropdown = useRef<ButtonDropdown>(null);
-  const current = <Sender contact={value} accountId={draft.accountId} />;
+  const current = value ? (
+    <Sender contact={value} accountId={draft.accountId} />
+  ) : (
+    localized('Choose')
+  );
   const hasChoice =
+    !value ||
     accounts.length > 1 ||
     (accounts[0]?.aliases.length ?? 0) > 0 ||
     !AccountStore.accountForEmail(value.email);
