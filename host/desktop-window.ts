@@ -157,6 +157,13 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     this.native?.setBounds(bounds);
   }
 
+  /** Its size for the eye: the desktop leaves it at the same number of the screen's pixels. */
+  keepSize() {
+    const { bounds, isMaximized, isFullScreen } = this.state;
+    if (isMaximized || isFullScreen) this.limitSize();
+    else this.setBounds(this.surroundings.inSight(bounds));
+  }
+
   setMinimumSize(width: number, height: number) {
     this.change({ minimumSize: { width, height } });
     this.limitSize();

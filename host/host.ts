@@ -262,8 +262,10 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     const found = await current.then(chromium => chromium.screens()).catch(() => null);
     // Chromium is just ending. The next one is asked again.
     if (!found) return;
+    const isOtherScale = found.scale !== this.system!.scale;
     this.system!.scale = found.scale;
     this.started.setScreens(found.screens);
+    if (isOtherScale) this.started.keepSizes();
   }
 
   private bootPage(windowId: number) {

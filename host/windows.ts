@@ -123,6 +123,11 @@ export class Windows extends EventEmitter<WindowsEvents> {
     this.pushStates();
   }
 
+  /** A pixel of a page takes another number of pixels on the screen now. */
+  keepSizes() {
+    for (const window of this.all.values()) window.keepSize();
+  }
+
   destroyAll() {
     for (const window of this.all.values()) window.destroy();
   }
