@@ -80,6 +80,21 @@ it('leave once the server has the change, though nobody asks for them', async ()
   expect(received()).toHaveLength(3);
 }, 120_000);
 
+it('say nothing of a change that was taken back before the server had it', async () => {
+  const engine = await ready();
+  change(engine, 'made', { ics: meeting(10) });
+  await expect.poll(received, SOON).toEqual(['Invitation made']);
+  const [{ id }] = bed.stored<EventJSON>('Event') as [EventJSON];
+  await server.pause();
+  change(engine, 'moved', { id, ics: meeting(11) });
+  change(engine, 'back', { id, ics: meeting(12) }, 'moved');
+  await engine.waitForObject<TaskJSON>('Task', task => task.id === 'back');
+  await server.resume();
+  engine.send({ type: 'sync-calendar' });
+  for (const name of ['moved-letter', 'back-letter']) await engine.endOf(name);
+  expect(received()).toHaveLength(1);
+}, 60_000);
+
 it('wait with a change while only the calendar server refuses the password', async () => {
   const engine = await ready();
   change(engine, 'made', { ics: meeting(10) });
