@@ -44,6 +44,7 @@ it('believes that there is no server only while the mail server is there', async
 
 it('leaves a server alone that refuses the login, but not for long one that has let us in', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
+  const noSpread = vi.spyOn(Math, 'random').mockReturnValue(0);
   const line = { isUp: true, lossCount: 0, once: async () => {} };
   const { account } = opened.mail;
   const engine = { account, state: opened.state, server: line } as unknown as Engine;
@@ -75,4 +76,5 @@ it('leaves a server alone that refuses the login, but not for long one that has 
   pass(23 * 60);
   expect(await isAsked(true)).toBe(false);
   servers.end();
+  noSpread.mockRestore();
 });

@@ -1,4 +1,9 @@
-import { RESTS, type LoginRest } from '../../app/src/flux/models/login-rest';
+import {
+  restAfterRefusal,
+  restLeft,
+  RESTS,
+  type LoginRest,
+} from '../../app/src/flux/models/login-rest';
 import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
 import { DavConnection, DavLostWay, DavRefusedLogin } from './dav-connection';
@@ -46,7 +51,7 @@ export class DavServers {
   /** The server has refused the login, and is left alone. */
   isLockedOut(kind: DavKind, isAskedFor = false): boolean {
     const rest = this.rests.get(kind);
-    return !!rest && Date.now() < (isAskedFor ? rest.untilAskedFor : rest.until);
+    return !!rest && restLeft(rest, isAskedFor) > 0;
   }
 
   /** It has answered a question that only the person may ask. */
@@ -62,14 +67,9 @@ export class DavServers {
   judge(kind: DavKind, error: unknown): void {
     if (error instanceof DavRefusedLogin) {
       const rest = this.rests.get(kind);
-      const untilAskedFor = Date.now() + MINUTE;
       // Who asks again and again must not make the rest longer.
-      if (rest && this.isLockedOut(kind)) this.rests.set(kind, { ...rest, untilAskedFor });
-      else {
-        const refusals = rest?.refusals ?? 0;
-        const until = Date.now() + RESTS[Math.min(refusals, RESTS.length - 1)]!;
-        this.rests.set(kind, { refusals: refusals + 1, until, untilAskedFor });
-      }
+      const next = rest && this.isLockedOut(kind) ? rest : restAfterRefusal(rest);
+      this.rests.set(kind, { ...next, untilAskedFor: Date.now() + MINUTE });
     } else if (error instanceof AllRefused) {
       // Each look is up to a dozen refused logins.
       const until = Date.now() + DAY;
