@@ -1,16 +1,20 @@
 import { BehaviorSubject } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import type { Calendar } from '../flux/models/calendar';
-import { createCalendarEvent, editableCalendarsSoon } from './calendar-helpers';
+import {
+  createCalendarEvent,
+  editableCalendarsSoon,
+  getEditableCalendars,
+} from './calendar-helpers';
 
 const { account, saving, shown, source } = vi.hoisted(() => ({
   saving: { takes: 0 },
   shown: vi.fn(),
-  account: { authedAt: new Date() },
+  account: { id: 'a', authedAt: new Date() },
   source: { calendars: null as unknown as BehaviorSubject<readonly Partial<Calendar>[]> },
 }));
 vi.mock('../flux/stores/account-store', () => ({
-  AccountStore: { accounts: () => [account], accountForId: () => null },
+  AccountStore: { accounts: () => [account, { id: 'b' }], accountForId: () => null },
 }));
 vi.mock('../flux/stores/database-store', () => ({
   DatabaseStore: { findAll: async () => source.calendars.value, findBy: async () => ({ id: 'e' }) },
@@ -35,6 +39,21 @@ it('waits for the calendars of a new account, and of no other', async () => {
   source.calendars.next([]);
   account.authedAt = new Date(0);
   expect(await editableCalendarsSoon([])).toEqual([]);
+});
+
+it('offers the calendars as they are listed, and those of colleagues last', () => {
+  const calendar = (accountId: string, name: string, members: Partial<Calendar> = {}) =>
+    ({ id: name, accountId, name, ...members }) as Calendar;
+  const calendars = [
+    calendar('b', 'Studio'),
+    calendar('a', 'Choir', { order: 2 }),
+    calendar('a', 'Kim', { isOthers: true }),
+    calendar('a', 'Feasts', { readOnly: true }),
+    calendar('a', 'Home', { order: 1 }),
+    calendar('a', 'Hidden'),
+  ];
+  const offered = getEditableCalendars(calendars, ['Hidden']).map(({ name }) => name);
+  expect(offered).toEqual(['Home', 'Choir', 'Studio', 'Kim']);
 });
 
 it.each([

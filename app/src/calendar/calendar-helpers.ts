@@ -11,6 +11,7 @@ import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import { Task } from '../flux/tasks/task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
+import { inOrderOf, ownFirst } from './calendar-order';
 import { isNewAccount, LONGEST_WAIT_FOR_CALENDARS_MS } from './new-account';
 
 /** What all views and editors of the calendar need to make events. */
@@ -34,10 +35,14 @@ export interface NewCalendarEvent {
   readonly showAs?: 'busy' | 'free' | 'tentative';
 }
 
+/** New events go into the first one, unless the person chooses another. */
 export const getEditableCalendars = (
   calendars: readonly Calendar[],
   disabledCalendars: readonly string[],
-) => calendars.filter(({ id, readOnly }) => !readOnly && !disabledCalendars.includes(id));
+) =>
+  ownFirst(inOrderOf(AccountStore.accounts(), calendars)).filter(
+    ({ id, readOnly }) => !readOnly && !disabledCalendars.includes(id),
+  );
 
 /** Waits for the first one while an account is new. */
 export async function editableCalendarsSoon(

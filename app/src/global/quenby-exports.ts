@@ -220,6 +220,7 @@ export {
   showNoEditableCalendarsError,
 } from '../calendar/calendar-helpers';
 export { isNewAccount, LONGEST_WAIT_FOR_CALENDARS_MS } from '../calendar/new-account';
+export { inOrderOf } from '../calendar/calendar-order';
 export { copiesOfOwnGuests } from '../calendar/organizers-copies';
 export { extractMeetingDomain } from '../calendar/meeting-services';
 export {

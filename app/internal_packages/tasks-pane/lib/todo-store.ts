@@ -48,7 +48,9 @@ class TodoStoreClass extends QuenbyStore {
   }
 
   defaultCalendar(accountId: string): Calendar | null {
-    const own = this.calendars.filter(each => each.accountId === accountId && !each.readOnly);
+    const own = this.calendars.filter(
+      each => each.accountId === accountId && !each.readOnly && !each.isOthers,
+    );
     const personal = own.find(({ path }) => path?.toLowerCase().includes('personal'));
     return personal ?? own[0] ?? null;
   }

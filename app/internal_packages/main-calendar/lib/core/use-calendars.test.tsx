@@ -11,6 +11,7 @@ const { account, stored } = vi.hoisted(() => ({
 }));
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../../src/calendar/new-account')),
+  ...(await import('../../../../src/calendar/calendar-order')),
   AccountStore: {},
   Calendar: {},
   CalendarUtils: { isPhantomMasterCalendar: () => false },

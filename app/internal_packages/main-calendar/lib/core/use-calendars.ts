@@ -3,6 +3,7 @@ import {
   Calendar,
   CalendarUtils,
   DatabaseStore,
+  inOrderOf,
   isNewAccount,
   LONGEST_WAIT_FOR_CALENDARS_MS,
   setCalendarColors,
@@ -65,15 +66,4 @@ export function useCalendars(): KnownCalendars {
     };
   }, []);
   return known;
-}
-
-/** The database gives them in an order of its own, which changes. */
-function inOrderOf(accounts: readonly Account[], calendars: readonly Calendar[]): Calendar[] {
-  const placeOf = ({ accountId }: Calendar) => accounts.findIndex(({ id }) => id === accountId);
-  return [...calendars].sort(
-    (one, other) =>
-      placeOf(one) - placeOf(other) ||
-      (one.order ?? 0) - (other.order ?? 0) ||
-      one.name.localeCompare(other.name),
-  );
 }
