@@ -1,11 +1,12 @@
 import { combineLatest, map, type Observable, of, switchMap, tap } from 'rxjs';
+import { Calendar } from '../flux/models/calendar';
 import { Event } from '../flux/models/event';
 import { fromQuery, fromStore } from '../flux/observables/sources';
 import { hub } from '../global/hub';
 import { Disposable } from '../utils/disposable';
 import { ChangingEvents } from './changing-events';
 import { type EventOccurrence, occurrencesForEvents, type UnixWindow } from './occurrences';
-import { withOrganizersCopies } from './organizers-copies';
+import { copiesThatCount } from './organizers-copies';
 
 export interface EventsInWindow {
   readonly events: readonly EventOccurrence[];
@@ -38,9 +39,10 @@ export class CalendarDataSource {
       conditions.push(calendarId.notIn([...disabledCalendars]));
     }
     const query = DatabaseStore.findAll(Event, conditions);
-    this.observable = combineLatest([fromQuery(query), fromStore(ChangingEvents)]).pipe(
-      switchMap(([rows]) => {
-        const copies = withOrganizersCopies(rows as Event[], disabledCalendars);
+    const calendars = fromQuery(DatabaseStore.findAll(Calendar));
+    this.observable = combineLatest([fromQuery(query), calendars, fromStore(ChangingEvents)]).pipe(
+      switchMap(([rows, known]) => {
+        const copies = copiesThatCount(rows as Event[], known as Calendar[], disabledCalendars);
         return copies instanceof Promise ? copies : of(copies);
       }),
       map(rows => rows.map(row => ChangingEvents.latest(row))),

@@ -1,8 +1,10 @@
+import { Calendar } from '../flux/models/calendar';
 import { Event } from '../flux/models/event';
 import { hub } from '../global/hub';
+import { areColleagues } from './colleagues-meetings';
 import type { Invitation } from './invitation';
 import { occurrencesForEvents } from './occurrences';
-import { withOrganizersCopies } from './organizers-copies';
+import { copiesThatCount } from './organizers-copies';
 
 /** More than this many nobody counts. */
 const MOST_ROWS = 25;
@@ -23,14 +25,17 @@ export function countConflicts({ event, date }: Invitation): Promise<number> {
 
 async function overlapping(uid: string, start: number, end: number): Promise<number> {
   const { recurrenceStart, recurrenceEnd, icsuid } = Event.attributes;
-  const rows = await hub()
-    .DatabaseStore.findAll(Event, [
-      ...[recurrenceStart.lessThan(end), recurrenceEnd.greaterThan(start), icsuid.not(uid)],
-    ])
-    .limit(MOST_ROWS * 20);
+  const { DatabaseStore } = hub();
+  const rows = await DatabaseStore.findAll(Event, [
+    ...[recurrenceStart.lessThan(end), recurrenceEnd.greaterThan(start), icsuid.not(uid)],
+  ]).limit(MOST_ROWS * 20);
+  const calendars = await DatabaseStore.findAll<Calendar>(Calendar);
+  // What a colleague has to do keeps nobody else from coming.
+  const isColleagues = areColleagues(calendars);
+  const own = rows.filter(row => !isColleagues(row));
   const window = { startUnix: start, endUnix: end };
   // The span of a series without an end touches everything; its dates do not.
-  const busy = occurrencesForEvents(await withOrganizersCopies(rows, []), window).filter(
+  const busy = occurrencesForEvents(await copiesThatCount(own, calendars, []), window).filter(
     occurrence =>
       !occurrence.isCancelled &&
       !occurrence.isDeclined &&

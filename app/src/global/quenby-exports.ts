@@ -221,7 +221,8 @@ export {
 } from '../calendar/calendar-helpers';
 export { isNewAccount, LONGEST_WAIT_FOR_CALENDARS_MS } from '../calendar/new-account';
 export { inOrderOf } from '../calendar/calendar-order';
-export { copiesOfOwnGuests } from '../calendar/organizers-copies';
+export { areColleagues, isAlsoPersons, isColleagues } from '../calendar/colleagues-meetings';
+export { copiesOfOwnGuests, copiesThatCount } from '../calendar/organizers-copies';
 export { extractMeetingDomain } from '../calendar/meeting-services';
 export {
   deleteEvent,

@@ -1,6 +1,8 @@
 import { fromQuery } from 'quenby-observables';
 import {
+  areColleagues,
   arrivingICSAttachment,
+  Calendar,
   DatabaseStore,
   Event,
   newerOf,
@@ -11,6 +13,7 @@ import {
   type Message,
 } from 'quenby-exports';
 import { useEffect, useMemo, useState } from 'react';
+import { combineLatest } from 'rxjs';
 
 /** What the file says, or the person's calendar once the event is there. */
 export function useInvitation(message: Message, file: File): Invitation | null {
@@ -36,12 +39,19 @@ export function useInvitation(message: Message, file: File): Invitation | null {
   const uid = sent?.event.uid;
   useEffect(() => {
     if (!uid) return undefined;
-    const { accountId } = message;
-    const query = DatabaseStore.findBy(Event, { icsuid: uid, accountId });
-    const subscription = fromQuery(query).subscribe(event => {
+    const { accountId, icsuid } = Event.attributes;
+    const subscription = combineLatest([
+      fromQuery(
+        DatabaseStore.findAll(Event, [icsuid.equal(uid), accountId.equal(message.accountId)]),
+      ),
+      fromQuery(DatabaseStore.findAll(Calendar)),
+    ]).subscribe(([events, calendars]) => {
+      // A colleague's copy tells nothing of the person's calendar.
+      const isColleagues = areColleagues(calendars as Calendar[]);
+      const event = (events as Event[]).find(copy => !isColleagues(copy));
       if (!event) return;
       try {
-        setStored(readInvitation((event as Event).ics));
+        setStored(readInvitation(event.ics));
       } catch (error) {
         const { message: reason } = error as Error;
         console.warn(`EventHeader: Could not parse ICS data from calendar event: ${reason}`);

@@ -7,6 +7,8 @@ import { Event } from '../../../src/flux/models/event';
 let database: ModelDatabase;
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/calendar/occurrences')),
+  ...(await import('../../../src/calendar/organizers-copies')),
+  ...(await import('../../../src/flux/models/calendar')),
   ...(await import('../../../src/flux/models/event')),
   DateUtils: await import('../../../src/date-utils'),
   get DatabaseStore() {

@@ -1,4 +1,6 @@
 import {
+  Calendar,
+  copiesThatCount,
   DatabaseStore,
   DateUtils,
   Event,
@@ -38,7 +40,7 @@ async function searchWithin(text: string, years: number): Promise<EventOccurrenc
     .order(recurrenceEnd.descending())
     .limit(MOST_EVENTS);
   if (hidden.length > 0) query.where(calendarId.notIn([...hidden]));
-  const rows = await query;
+  const rows = await copiesThatCount(await query, await DatabaseStore.findAll(Calendar), hidden);
   const now = unixOf(new Date());
   const distance = ({ start }: EventOccurrence) => Math.abs(start - now);
   return occurrencesForEvents(rows, window)

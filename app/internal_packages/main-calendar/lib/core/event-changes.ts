@@ -6,6 +6,8 @@ import {
   copiesOfOwnGuests,
   deleteEvent,
   excludeOccurrence,
+  isAlsoPersons,
+  isColleagues,
   localized,
   modifyEventWithRecurringSupport,
   occurrenceKey,
@@ -61,12 +63,20 @@ export async function deleteOccurrences(
   return deleted;
 }
 
-/** False when the person has thought better of it. */
+/** UIDs of what the person has deleted from their own calendars. A colleague's shows it at the same place. */
+const deletedHere = new Set<string>();
+
+/** False when the person has thought better of it, or it has to stay. */
 async function deleteOccurrence(occurrence: EventOccurrence): Promise<boolean> {
   const event = await storedEvent(occurrence);
   if (!event) {
     console.warn(`Could not find event to delete: ${occurrence.id}`);
     return true;
+  }
+  const isInOwn = !(await isColleagues(event));
+  if (!isInOwn && (deletedHere.has(event.icsuid) || (await isAlsoPersons(event)))) {
+    void AppEnv.showErrorDialog(localized('The event could not be deleted'));
+    return false;
   }
   if (isSeries(event)) {
     const answer = await showRecurringEventDialog('delete', occurrence.title);
@@ -77,6 +87,7 @@ async function deleteOccurrence(occurrence: EventOccurrence): Promise<boolean> {
       return true;
     }
   }
+  if (isInOwn) deletedHere.add(event.icsuid);
   deleteEvent(event, await copiesOfOwnGuests(event));
   return true;
 }

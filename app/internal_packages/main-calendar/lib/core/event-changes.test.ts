@@ -1,0 +1,66 @@
+import type { EventOccurrence } from 'quenby-exports';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { installHubForAccounts } from '../../../../../testing/client-hub';
+import { ModelDatabase } from '../../../../../testing/model-database';
+import { Account } from '../../../../src/flux/models/account';
+import { Calendar } from '../../../../src/flux/models/calendar';
+import { Event } from '../../../../src/flux/models/event';
+import type { ExportsHub } from '../../../../src/global/hub';
+
+let database: ModelDatabase;
+const deleteEvent = vi.fn((event: Event) => void database.unpersist(event));
+const errors = vi.fn();
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../../src/calendar/occurrences')),
+  ...(await import('../../../../src/calendar/colleagues-meetings')),
+  ...(await import('../../../../src/calendar/organizers-copies')),
+  ...(await import('../../../../src/flux/models/event')),
+  ICSEventHelpers: await import('../../../../src/ics-event-helpers'),
+  Platform: { dialogBridge: { showMessageBox: async () => ({ response: 0 }) } },
+  DatabaseStore: {
+    find: async (_: unknown, id: string) => (await database.findAll(Event, { id }))[0],
+  },
+  deleteEvent,
+  localized: (text: string) => text,
+}));
+const { deleteOccurrences } = await import('./event-changes');
+
+beforeEach(() => {
+  database = new ModelDatabase();
+  installHubForAccounts([new Account({ id: 'a', emailAddress: 'lena@example.org' })], {
+    DatabaseStore: database as unknown as ExportsHub['DatabaseStore'],
+  });
+  vi.stubGlobal('AppEnv', { showErrorDialog: errors });
+  database.persist(
+    new Calendar({ id: 'own', name: 'Own', accountId: 'a' }),
+    new Calendar({ id: 'kims', name: 'Kim', accountId: 'a', isOthers: true }),
+  );
+});
+afterEach(() => {
+  database.close();
+  vi.clearAllMocks();
+});
+
+it.each([
+  ['to which she has invited the person', 'kim', 'lena', 'own kims', 'own'],
+  ['to which she has invited the person, who lacks it', 'kim', 'lena', 'kims', ''],
+  ['to which the person has invited her', 'lena', 'kim', 'own kims', 'own'],
+  ['that concerns only her', 'kim', 'ben', 'kims', 'kims'],
+  ['that the person has entered for her', 'lena', 'ben', 'kims', 'kims'],
+])(
+  'deletes from a colleague’s calendar no meeting %s',
+  async (title, organizer, guest, calendars, deleted) => {
+    const people = [`ORGANIZER:mailto:${organizer}@`, `ATTENDEE:mailto:${guest}@`];
+    const lines = people.map(line => `${line}example.org`);
+    const ics = ['BEGIN:VCALENDAR', 'BEGIN:VEVENT', ...lines, 'END:VEVENT', 'END:VCALENDAR'];
+    const names = calendars.split(' ');
+    for (const calendarId of names) {
+      const text = { ics: ics.join('\r\n'), icsuid: title, accountId: 'a' };
+      database.persist(new Event({ id: calendarId, calendarId, ...text }));
+    }
+    // Once the first is gone, the other one shows at the same place.
+    for (const id of names) await deleteOccurrences([{ id, title } as EventOccurrence]);
+    expect(deleteEvent.mock.calls.map(([{ id }]) => id).join(' ')).toBe(deleted);
+    expect(errors).toHaveBeenCalledTimes(names.length - deleted.split(' ').filter(Boolean).length);
+  },
+);
