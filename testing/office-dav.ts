@@ -18,13 +18,13 @@ const MANNERS = {
 };
 
 /**
- * An office's server in front of Radicale. Among Ann's own calendars and address books it lists those of Kim, whose
+ * An office's server in front of Radicale. Among a person's own calendars and address books it lists those of Kim, whose
  * names begin with hers, and a directory of the staff. It writes to guests by itself.
  */
 export class OfficeDav {
   /** Such as "REQUEST ben@example.org", in the order in which they have left. */
   readonly letters: string[] = [];
-  /** Whether Ann may only look at what is Kim's. */
+  /** Whether others may only look at what is Kim's. */
   isReadOnly = false;
 
   private constructor(
@@ -60,7 +60,7 @@ export class OfficeDav {
     const { authorization = '' } = headers as DavQuestion['headers'];
     const former = await ask({ method: 'GET', path, headers: { authorization }, text: '' });
     const before = former.status === 200 ? former.text! : '';
-    const { text, letters } = this.told(question, before, isKims(path) ? KIM : ANN);
+    const { text, letters } = this.told(question, before, ownerOf(path));
     const answer = await ask({ path, headers, text });
     if (answer.status < 300) this.letters.push(...letters);
     return answer;
@@ -72,7 +72,7 @@ export class OfficeDav {
       path.includes('/staff/') && '<CR:directory />',
       isKims(path) && this.manner === 'sabre' && '<shared xmlns="http://calendarserver.org/ns/" />',
     ];
-    const owner = `${MANNERS.SOGo.prefix}/${isKims(path) ? KIM : ANN}`;
+    const owner = `${MANNERS.SOGo.prefix}/${ownerOf(path.replace(MANNERS[this.manner].prefix, ''))}`;
     return response
       .replace('</resourcetype>', `${kinds.filter(Boolean).join('')}$&`)
       .replace(/(<owner><href>)[^<]*/, this.manner === 'SOGo' ? `$1${owner}` : '$&')
@@ -126,7 +126,8 @@ export class OfficeDav {
   }
 }
 
-const [ANN, KIM] = ['ann@example.org', 'kim@example.org'];
 const isKims = (path: string) => /\/kim[^/]*\//.test(path);
+const ownerOf = (path: string) =>
+  isKims(path) ? 'kim@example.org' : decodeURIComponent(path.split('/')[1]!);
 const guestsOf = (event: ContentComponent | undefined) =>
   event?.lines.filter(({ name }) => name === 'ATTENDEE').map(addressOf) ?? [];

@@ -1,3 +1,4 @@
+import { concernsOthers, newerThan } from '../../app/src/icalendar/guest-news';
 import {
   type ContentComponent,
   type ContentLine,
@@ -6,6 +7,7 @@ import {
   withParameter,
   writeComponent,
 } from '../../app/src/utils/content-lines';
+import type { DavCollection } from './dav-objects';
 import type { ObjectChange } from './object-changes';
 
 /** How calendar servers that write to guests themselves are kept in step with our own letters (RFC 6638). */
@@ -43,6 +45,15 @@ export function asNews(ics: string, { tellsGuests }: Change, url: string): strin
       : line,
   );
 }
+
+/**
+ * Of a meeting in a colleague's calendar, the server tells the guests in the colleague's name. Their programs pass over a
+ * text whose number is not higher than that of the last one.
+ */
+export const asColleagues = (ics: string, there: string, { isOthers }: DavCollection): string =>
+  isOthers && /^BEGIN:VEVENT/im.test(ics) && concernsOthers(there, ics)
+    ? newerThan(ics, there)
+    : ics;
 
 function withLines(
   ics: string,

@@ -137,6 +137,32 @@ describe.each(['SOGo', 'sabre'] as const)('beside what a colleague shares by %s'
     expect(stored()).toHaveLength(4);
   });
 
+  it('guests hear of what the person does with a colleague’s meeting, and of its undo', async () => {
+    const engine = await ready();
+    const [kims] = KIMS;
+    const original = meeting('kim@example.org', guest('ben@example.org'));
+    await server.request('PUT', `/${ann}/${kims}/meeting.ics`, original);
+    engine.send({ type: 'sync-calendar' });
+    await expect.poll(stored, SOON).toHaveLength(1);
+    const [event] = stored() as [EventJSON];
+    const moved = event.ics.replace('T100000Z', 'T090000Z');
+    const numbers: (string | undefined)[] = [];
+    for (const [from, to] of [
+      [event.ics, moved],
+      [moved, event.ics],
+    ]) {
+      await engine.perform('SyncbackEventTask', {
+        ...{ event: { ...event, ics: to }, calendarId: event.cid, undoData: { ics: from } },
+        letters: [],
+      });
+      numbers.push(/SEQUENCE:(\d)/.exec(stored()[0]!.ics)?.[1]);
+    }
+    expect(office.letters).toEqual(Array(2).fill('REQUEST ben@example.org'));
+    // Their programs pass over what is not newer.
+    expect(numbers).toEqual(['1', '2']);
+    expect(stored()[0]!.ics).toContain('T100000Z');
+  });
+
   it('a new contact goes into the person’s own address book', async () => {
     const engine = await ready();
     const vcf = ['BEGIN:VCARD', 'VERSION:3.0', 'FN:Mum', 'END:VCARD', ''].join('\r\n');

@@ -19,7 +19,7 @@ import { saysTheSame } from './merge-texts';
 import { merge, type ObjectChange } from './object-changes';
 import { isSameMeeting } from './same-meeting';
 import { noteWriting, writingOf } from './server-writing';
-import { asNews, asSilent, headersFor, writesBesideUs } from './servers-letters';
+import { asColleagues, asNews, asSilent, headersFor, writesBesideUs } from './servers-letters';
 
 /** While somebody else changes the same object again and again. */
 const MOST_TRIES = 8;
@@ -124,7 +124,8 @@ class Upload {
     const isChanged = there !== null && there !== before;
     const base = (known: string) => before ?? (this.change.isRestored ? wanted : known);
     const merged = isChanged ? merge(base(there), wanted, there, 'theirs') : null;
-    const sent = merged?.text ?? wanted;
+    const changed = merged?.text ?? wanted;
+    const sent = there === null ? changed : asColleagues(changed, there, this.change.collection);
     const isToBeSilent = this.isToBeSilent(object);
     const answer = await this.put(object, isToBeSilent ? asSilent(sent, true) : sent);
     if (answer.status >= 200 && answer.status < 300) {

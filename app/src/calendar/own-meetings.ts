@@ -15,7 +15,7 @@ import { dialogBridge } from '../platform/dialog-bridge';
 interface EditedMeeting {
   readonly ics: string;
   news: readonly GuestNews[];
-  /** Somebody else has invited to it, and will go on expecting the person as before. */
+  /** Somebody else has invited to it, and hears nothing from us. */
   readonly isUnheard: boolean;
 }
 
@@ -43,18 +43,18 @@ function isOwn(ics: string, accountId: string): boolean {
   return !organizer || AccountStore.accountForEmail(organizer)?.id === accountId;
 }
 
-const ANSWERS = ['tell', 'quietly', 'cancel'] as const;
-
-/** Whether the guests shall hear of a change. */
-export async function askAboutGuests(): Promise<(typeof ANSWERS)[number]> {
+/** Whether the guests shall hear of a change. Of a colleague's meeting their server tells them in any case. */
+export async function askAboutGuests(canBeQuiet: boolean): Promise<'tell' | 'quietly' | 'cancel'> {
+  const quietly = canBeQuiet ? [localized('Don’t Send')] : [];
   const { response } = await dialogBridge.showMessageBox({
     type: 'question',
     message: localized('Tell the guests of this change?'),
-    buttons: [localized('Send'), localized('Don’t Send'), localized('Cancel')],
+    buttons: [localized('Send'), ...quietly, localized('Cancel')],
     defaultId: 0,
-    cancelId: 2,
+    cancelId: quietly.length + 1,
   });
-  return ANSWERS[response] ?? 'cancel';
+  if (response === 0) return 'tell';
+  return response === quietly.length ? 'quietly' : 'cancel';
 }
 
 /** Whether to change somebody else's meeting where nobody hears of it. */

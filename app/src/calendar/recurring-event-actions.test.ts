@@ -10,6 +10,7 @@ import { addExclusionDate, createRecurrenceException, moveSeries } from '../ical
 
 const queued: SyncbackEventTask[] = [];
 const answers: number[] = [];
+const questions: object[] = [];
 let finish: () => void;
 vi.mock('../flux/stores/task-queue', () => ({
   TaskQueue: {
@@ -22,14 +23,23 @@ const AccountStore = {
   accountForEmail,
   accountForId: (id: string) => (id ? { emailAddress: 'ann@example.org', name: 'Ann' } : null),
 };
-vi.mock('../global/hub', () => ({ hub: () => ({ AccountStore }) }));
+const calendars = [{ id: 'kims', isOthers: true }];
+const DatabaseStore = {
+  findAll: async (model: unknown) => (model === Event ? [] : calendars),
+};
+vi.mock('../global/hub', () => ({ hub: () => ({ AccountStore, DatabaseStore }) }));
 vi.mock('../flux/stores/account-store', () => ({
   get AccountStore() {
     return AccountStore;
   },
 }));
 vi.mock('../platform/dialog-bridge', () => ({
-  dialogBridge: { showMessageBox: async () => ({ response: answers.shift() }) },
+  dialogBridge: {
+    async showMessageBox(question: object) {
+      questions.push(question);
+      return { response: answers.shift() };
+    },
+  },
 }));
 const { deleteEvent, excludeOccurrence, modifyEventWithRecurringSupport } =
   await import('./recurring-event-actions');
@@ -124,6 +134,24 @@ it.each([
     expect(queued[0]?.news).toBeUndefined();
   },
 );
+
+// Her server tells the guests in any case.
+it.each([
+  ['moved', 0, 1],
+  ['left as it is', 1, 0],
+])('asks whether a colleague’s meeting is to be %s', async (_, response, count) => {
+  accountForEmail.mockReturnValue(null);
+  const guests = ['ORGANIZER:mailto:kim@example.org', 'ATTENDEE:mailto:ben@example.org'];
+  const ics = choir(...guests).replaceAll('2024', '2999');
+  answers.push(response);
+  await move({ id: `kims ${response}`, accountId: 'a', calendarId: 'kims', ics });
+  expect(queued).toHaveLength(count);
+  expect(questions.at(-1)).toMatchObject({
+    message: 'Tell the guests of this change?',
+    buttons: ['Send', 'Cancel'],
+  });
+  expect(queued.flatMap(lettersOf)).toEqual([]);
+});
 
 const moveDate = (date: string) => (ics: string) => {
   const [scheduled, start, end] = [date, '2999-01-05T11:00Z', '2999-01-05T12:00Z'].map(at);

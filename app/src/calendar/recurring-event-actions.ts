@@ -11,6 +11,7 @@ import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
 import { ChangingEvents } from './changing-events';
+import { isAlsoPersons, isColleagues } from './colleagues-meetings';
 import { askAboutGuests, askAboutOwnCopy, editedMeeting } from './own-meetings';
 import { type EventOperation, showRecurringEventDialog } from './recurring-event-dialog';
 
@@ -127,15 +128,23 @@ export async function saveEdit(
 ): Promise<boolean> {
   const plan = () => editedMeeting(ChangingEvents.latest(event), edit);
   let planned = plan();
+  if (planned.news.length > 0 && (await isColleagues(event)) && (await isAlsoPersons(event))) {
+    // Guests would come at an hour of which the person's own calendar knows nothing.
+    void AppEnv.showErrorDialog(localized('The event could not be saved'));
+    return false;
+  }
   if (planned.news.length > 0 && !tellsGuests) {
-    const answer = await askAboutGuests();
+    const answer = await askAboutGuests(true);
     if (answer === 'cancel') return false;
     // Others may have changed it while the question stood there.
     planned = plan();
     if (answer === 'quietly') planned.news = [];
   }
   if (planned.isUnheard && !tellsGuests) {
-    if (!(await askAboutOwnCopy())) return false;
+    const mayGoOn = (await isColleagues(event))
+      ? (await askAboutGuests(false)) === 'tell'
+      : await askAboutOwnCopy();
+    if (!mayGoOn) return false;
     planned = plan();
   }
   const { ics, recurrenceStart, recurrenceEnd } = ChangingEvents.latest(event);
