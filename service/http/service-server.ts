@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { hasNoRoom } from '../../engine/database/sqlite-file';
 import { inLanguageOf, localized } from '../language/localized';
 import { answerPage } from '../portal/page';
 import { html } from '../portal/markup';
@@ -117,9 +118,7 @@ export class ServiceServer {
     const isMeant = error instanceof Refusal;
     // Not the address itself, which can hold secrets.
     if (!isMeant) console.error(`${request.method} ${route?.path ?? ''} failed:`, error);
-    const { status, message, more } = isMeant
-      ? error
-      : new Refusal(500, localized('Something went wrong.'));
+    const { status, message, more } = isMeant ? error : refusalFor(error);
     // Clients read the answer only when they have sent everything.
     request.resume();
     if (request.headers.accept?.includes('text/html')) {
@@ -128,4 +127,12 @@ export class ServiceServer {
       answerJson(response, status, { ...more, error: message });
     }
   }
+}
+
+/** What people can do about a full disk is to tell the service's keeper. */
+function refusalFor(error: unknown): Refusal {
+  const isFull = hasNoRoom(error) || (error as { code?: unknown }).code === 'ENOSPC';
+  return isFull
+    ? new Refusal(507, localized('The disk of the mail service is full.'))
+    : new Refusal(500, localized('Something went wrong.'));
 }

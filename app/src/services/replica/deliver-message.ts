@@ -1,6 +1,7 @@
 import type { ClientMessage } from '../../flux/models/engine-protocol';
 import type { File } from '../../flux/models/file';
 import { deliverWaitingFiles, isWaitingFile } from '../../flux/stores/attachments/waiting-files';
+import { localized } from '../../intl';
 import { askService, isRefusedForGood, mailPath } from '../hosted-service/ask-service';
 import { identityOfPage } from '../hosted-service/stored-identity';
 
@@ -21,6 +22,9 @@ export function mayLeave(callBack: () => void): boolean {
 
 /** The service will never take it. */
 export class TaskRefused extends Error {}
+
+/** The service has no room for it. Its message is for people. */
+export class ServiceFull extends Error {}
 
 interface DeliveryOptions {
   /** Those of the draft that the message is about: the service must have them first. */
@@ -79,6 +83,10 @@ async function post(accountId: string, body: string, keepalive: boolean) {
     await answer.text().catch(() => '');
     const { ok, status } = answer;
     if (ok) return null;
+    if (status === 507) {
+      const error = new ServiceFull(localized('The disk of the mail service is full.'));
+      return { error, isPassing: true };
+    }
     const message = `task POST: HTTP ${status}`;
     if (isRefusedForGood(status)) return { error: new TaskRefused(message), isPassing: false };
     return { error: new Error(message), isPassing: status !== 401 };

@@ -123,17 +123,18 @@ it('reports no message as failed whose draft arrives with its schedule', async (
 });
 
 it.each([
-  [[404, 404, 404], 3],
-  [Array(12).fill(0), 12],
+  [[404, 404, 404], 3, 'perform 3 actions'],
+  [Array(12).fill(0), 12, 'perform 3 actions'],
+  [Array(12).fill(507), 12, 'The disk of the mail service is full.'],
 ])(
   'tells once of several tasks that never arrive, and shows what they were to change',
-  async (lost, attempts) => {
+  async (lost, attempts, reason) => {
     answers = lost;
     Actions.queueTasks([star(), star(), star()]);
     await seconds(17);
     expect(posted).toHaveLength(attempts);
     expect(page.dialogs).toEqual([
-      expect.objectContaining({ message: expect.stringContaining('perform 3 actions') }),
+      expect.objectContaining({ message: expect.stringContaining(reason) }),
     ]);
     expect(told[0]).toMatchObject({
       type: 'persist',

@@ -21,7 +21,7 @@ import { Task } from '../../flux/tasks/task';
 import { localized } from '../../intl';
 import { ipcBridge } from '../../platform/ipc';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
-import { deliver, mayLeave, TaskRefused } from './deliver-message';
+import { deliver, mayLeave, ServiceFull, TaskRefused } from './deliver-message';
 import { areDiscarded, forgetDiscards, keepReturned, noteDiscards } from './discarded-drafts';
 import {
   isLastSave,
@@ -39,7 +39,7 @@ const BEFORE_REPORT_MS = 500;
 
 let hasStarted = false;
 /** Failures that the person is about to be told of, all at once. */
-let untold = 0;
+const untold: unknown[] = [];
 /** The Message-IDs of drafts with files that the service does not have yet. */
 const awaitFiles = new Set<string>();
 
@@ -245,30 +245,34 @@ function reportUndelivered(task: Task, error: unknown): void {
   }
   void showAgain(task);
   try {
-    task.onError({ key: 'send-failed', debuginfo: localized('Could not reach the mail server.') });
+    const debuginfo =
+      error instanceof ServiceFull ? error.message : localized('Could not reach the mail server.');
+    task.onError({ key: 'send-failed', debuginfo });
   } catch (fault) {
     console.error('[task-bridge] onError threw:', fault);
   }
   // The composer says it where the message was written.
   if (task instanceof SendDraftTask) return;
-  untold += 1;
-  if (untold === 1) setTimeout(report, BEFORE_REPORT_MS);
+  untold.push(error);
+  if (untold.length === 1) setTimeout(report, BEFORE_REPORT_MS);
 }
 
 function report(): void {
-  const count = untold;
-  untold = 0;
+  const failures = untold.splice(0);
+  const count = failures.length;
+  const noRoom = failures.find(error => error instanceof ServiceFull);
   void AppEnv.showErrorDialog({
     title: localized('Action failed'),
     message:
-      count > 1
+      noRoom?.message ??
+      (count > 1
         ? localized(
             'Quenby could not reach the mail server to perform %@ actions. Check your connection and try again.',
             count,
           )
         : localized(
             'Quenby could not reach the mail server to perform this action. Check your connection and try again.',
-          ),
+          )),
   });
 }
 
