@@ -15,7 +15,12 @@ import type { ComposerEditorHandle } from './composer-editor';
 import type { PropsForPlugins } from './document-model';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { endOfDifference, PlaintextHistory } from './plaintext-history';
-import { DEFAULT_LINE_WIDTH, SOFT_NEWLINE, wrapPlaintextWithSelection } from './plaintext';
+import {
+  DEFAULT_LINE_WIDTH,
+  endOfReplyText,
+  SOFT_NEWLINE,
+  wrapPlaintextWithSelection,
+} from './plaintext';
 
 interface ComposerEditorPlaintextProps extends FileReceivers {
   readonly value: string;
@@ -25,9 +30,6 @@ interface ComposerEditorPlaintextProps extends FileReceivers {
   readonly onDrop?: (event: DragEvent) => void;
   readonly ref?: Ref<ComposerEditorHandle>;
 }
-
-/** Where the quoted part of a reply begins, with the lines that announce it. */
-const QUOTE_START = /^On [A-Za-z0-9]+|\n> |-------/m;
 
 /** Edits a draft in plain text, with lines that every mail program can show. */
 export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
@@ -164,11 +166,6 @@ function growWithText(wrapper: HTMLElement, input: HTMLTextAreaElement) {
   input.style.height = 'auto';
   input.style.height = `${input.scrollHeight + input.offsetHeight - input.clientHeight}px`;
   wrapper.style.height = input.style.height;
-}
-
-export function endOfReplyText(text: string): number {
-  const quote = QUOTE_START.exec(text);
-  return quote ? text.slice(0, quote.index).replace(/\n+$/, '').length : text.length;
 }
 
 /** Where the marks of a quoted line begin that has nothing else before the caret. */

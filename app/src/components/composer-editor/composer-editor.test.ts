@@ -837,6 +837,14 @@ describe('the owner', () => {
     expect(await html()).toMatch(/<\/signature><\/div>$/);
   });
 
+  it('finds the end of a reply above a quote that only marks tell', async () => {
+    await openReply(
+      '<div style="white-space: pre-wrap">Yes.\n\nOn Monday, Ann wrote:\n&gt; Green?</div><div>b</div>',
+    );
+    await type('x');
+    expect(await seen()).toMatch(/^Yes\.x\n\nOn Monday/);
+  });
+
   it('hears last that the caret has gone, which is no change of the text', async () => {
     await open('abc');
     const last = await page.evaluate(() => {

@@ -28,7 +28,7 @@ import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
 import { changes as imageChanges, type PicturePlace } from './inline-attachment-plugins';
 import { moveText } from './moved-text';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
-import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
+import { endOfReply, removeQuotedText } from './quoted-text';
 import { endComposition } from './end-composition';
 import { leaveDrawnText, syncSelectedLine, syncSelection } from './sync-selection';
 import { typeIntoUndrawnText } from './type-undrawn';
@@ -213,12 +213,11 @@ function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
     requestAnimationFrame(() => {
       if (isMounted.current) focusPoint(editor, aboveSignature(editor, point()));
     });
-  const endOfReply = () => editor.end(pathOfReplyEnd(editor));
   return {
     focus: () => focusStart(editor),
-    focusEndReplyText: () => focusSoon(endOfReply),
+    focusEndReplyText: () => focusSoon(() => endOfReply(editor)),
     focusEndAbsolute: () => focusSoon(() => editor.end([])),
-    goOn: () => goOn(editor, endOfReply),
+    goOn: () => goOn(editor),
     caret: () => {
       syncSelection(editor);
       return editor.selection?.focus ?? null;
@@ -227,7 +226,7 @@ function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
       focusSoon(() => {
         // Whoever has been in the text since goes on there.
         if (editor.selection) return editor.selection.focus;
-        return isInText(editor, caret) ? caret : endOfReply();
+        return isInText(editor, caret) ? caret : endOfReply(editor);
       }),
     removeQuotedText: () => removeQuotedText(editor),
     placeOfNextPicture: () => imageChanges.placeOfNext(editor),
@@ -245,12 +244,12 @@ function isInText(editor: LiveEditor, { path, offset }: Point): boolean {
 }
 
 /** The next key writes where the page has the caret: the editor would bring it there only with the next frame. */
-function goOn(editor: LiveEditor, endOfReply: () => Point) {
+function goOn(editor: LiveEditor) {
   const element = ReactEditor.toDOMNode(editor, editor);
   // Until the last change is drawn, the editor itself takes the keys. Drawn only after the focus had gone, it has
   // left the page's caret where that was.
   if (!IS_NODE_MAP_DIRTY.get(editor)) {
-    const point = aboveSignature(editor, endOfReply());
+    const point = aboveSignature(editor, endOfReply(editor));
     const range = editor.selection ?? { anchor: point, focus: point };
     const selection = document.getSelection()!;
     selection.removeAllRanges();

@@ -140,3 +140,11 @@ export function convertPlaintextToHTML(plain: string): string {
   });
   return element.outerHTML;
 }
+
+/** Where the quoted part of a reply begins, with the lines that announce it. */
+const QUOTE_START = /^On [A-Za-z0-9]+|\n> |-------/m;
+
+export function endOfReplyText(text: string): number {
+  const quote = QUOTE_START.exec(text);
+  return quote ? text.slice(0, quote.index).replace(/\n+$/, '').length : text.length;
+}

@@ -1,4 +1,4 @@
-import { Node, type Ancestor, type Descendant, type NodeEntry } from 'slate';
+import { Node, Text, type Ancestor, type Descendant, type NodeEntry, type Point } from 'slate';
 import type { Message } from '../../flux/models/message';
 import {
   isBlock,
@@ -9,6 +9,7 @@ import {
 } from './document-model';
 import { stringData } from './editor-plugin';
 import type { EditorValue } from './editor-value';
+import { endOfReplyText } from './plaintext';
 
 export const BLOCKQUOTE_TYPE = 'blockquote';
 
@@ -48,12 +49,17 @@ export function lastUnquotedNode(value: Document): Ancestor {
 }
 
 /** Where the text of a reply ends: signatures and tables between it and the quote take no text. */
-export function pathOfReplyEnd(value: Document): number[] {
+export function endOfReply(editor: LiveEditor): Point {
   const lines: NodeEntry<Ancestor>[] = [];
   let isAboveSignature = false;
-  for (const entry of nodesWithChildren(value)) {
-    const [node] = entry;
+  for (const entry of nodesWithChildren(editor)) {
+    const [node, path] = entry;
     if (isQuoteNode(node)) break;
+    const [text] = node.children;
+    // What was begun as plain text elsewhere, with a picture beside it, quotes by marks alone.
+    if (Text.isText(text) && /^> /m.test(text.text)) {
+      return { path: [...path, 0], offset: endOfReplyText(text.text) };
+    }
     if (isSignatureNode(node)) isAboveSignature = true;
     if (!isLeafBlock(node) || isVoid(node)) continue;
     lines.push(entry);
@@ -61,7 +67,7 @@ export function pathOfReplyEnd(value: Document): number[] {
   }
   // An empty line keeps the signature apart from the text.
   const isGap = isAboveSignature && lines.length > 1 && Node.string(lines.at(-1)![0]) === '';
-  return lines.at(isGap ? -2 : -1)?.[1] ?? [];
+  return editor.end(lines.at(isGap ? -2 : -1)?.[1] ?? []);
 }
 
 export function removeQuotedText(editor: LiveEditor): void {
