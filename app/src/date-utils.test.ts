@@ -32,6 +32,7 @@ describe('futureDateFromString', () => {
     ['tomorrow at Ten pm', '2024-03-07 22:00'],
     ['tomorrow at tea time', null], // and not at the present one
     ['tomorrow 9', null],
+    ['3 days 9am', '2024-03-09 09:00'],
     ['12.04. 9:00', '2024-04-12 09:00'],
     ['Friday 12.04.2024 9.30', '2024-04-12 09:30'],
     ['tomorrow 12.30', '2024-03-07 12:30'],
@@ -114,6 +115,7 @@ it.each([
   ['Class tomorrow 6-8am', '2024-03-07 06:00', '2024-03-07 08:00'],
   ['Run tomorrow morning at 7', '2024-03-07 07:00', '2024-03-07 08:00'],
   ['Flight tomorrow at 06:40', '2024-03-07 06:40', '2024-03-07 07:40'],
+  ['Dinner 05.04. at 7', '2024-04-05 19:00', '2024-04-05 20:00'],
   ['Dentist last Monday', '2024-03-04 12:00', '2024-03-04 13:00'],
 ])('plans %j for %s to %s', (text, start, end) => {
   const parsed = DateUtils.parseDateString(text, true);

@@ -2,7 +2,7 @@ import type { Parser } from 'chrono-node/en';
 import { systemLanguage } from '../platform/system-language';
 
 /** Without a year, "12.01." is a day, but "12.30" a time, and "9-11" a span of them. */
-const IN_NUMBERS =
+export const IN_NUMBERS =
   /\d{1,2}(?:([./-])\d{1,2}\1(?:\d{4}|\d\d)|\/\d{1,2}|\.\d{1,2}\.)(?![\d/:-]|\.\d)/;
 
 /** The library always reads "5/1" and "5.1.2027" as Americans do, and "12.01." as a time. */

@@ -1,6 +1,6 @@
 import * as chrono from 'chrono-node/en';
 import { dayjs, type Dayjs } from './date-library';
-import { datesInNumbers } from './dates-in-numbers';
+import { datesInNumbers, IN_NUMBERS } from './dates-in-numbers';
 import { hasHalves, LAST_AFTERNOON_HOUR } from './typed-times';
 
 /** Dates that people write in words. */
@@ -28,10 +28,9 @@ export function futureDateFromString(text: string): Dayjs | null {
   // A bare span of time ("3 days") is a moment only for someone who waits for it.
   for (const phrase of [expanded, `in ${expanded}`]) {
     const [result] = parser.parse(phrase);
-    if (!result) continue;
     // A time that was not understood would become that of now.
-    const isUnderstood = !/\d|\bat\s+\S/i.test(phrase.replace(result.text, ''));
-    return isUnderstood && result.date().getTime() >= Date.now() ? dayjs(result.date()) : null;
+    if (!result || /\d|\bat\s+\S/i.test(phrase.replace(result.text, ''))) continue;
+    return result.date().getTime() >= Date.now() ? dayjs(result.date()) : null;
   }
   return null;
 }
@@ -91,7 +90,8 @@ function isInAfternoon({ text, start, end }: chrono.ParsingResult, phrase: strin
   const isBare = start.isCertain('hour') && ![start, end].some(each => each?.isCertain('meridiem'));
   if (!isBare || hour < 1 || hour > LAST_AFTERNOON_HOUR || EARLY.test(phrase)) return false;
   // Who writes 5:30 where clocks count to 24, or 05:30, has named the hour.
-  return !/\b0\d/.test(text) && (hasHalves() || !/\d:\d/.test(text));
+  const time = text.replace(IN_NUMBERS, '');
+  return !/\b0\d/.test(time) && (hasHalves() || !/\d:\d/.test(time));
 }
 
 function moveToAfternoon({ start, end }: chrono.ParsingResult): void {
