@@ -7,7 +7,6 @@ export {
   isBrowser,
   isLinux,
   isMac,
-  isWayland,
   isWindows,
   type PlatformName,
 } from './platform/current-platform';

@@ -13,7 +13,6 @@ export interface WindowSurroundings {
   readonly configDirPath: string;
   readonly devMode: boolean;
   readonly safeMode: boolean;
-  readonly isWayland: boolean;
   /** The rules for closing; whoever calls `preventDefault` keeps the window. */
   closing(window: QuenbyWindow, event: { preventDefault(): void }): void;
   /** The person waits no longer for its page, which stands still. */
@@ -202,18 +201,9 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
     return settings;
   }
 
-  /** Whatever its settings say: a window that Wayland has never shown cannot be brought forward. */
-  private showAtOnce() {
-    if (this.isVisible()) return;
-    this.show();
-    if (this.loadSettings().initializeInBackground) this.waitForLoad(() => this.hide());
-    else this.focus();
-  }
-
   private listen() {
-    const { isWayland, closing } = this.surroundings;
     const window = this.hostWindow;
-    window.on('close', event => closing(this, event));
+    window.on('close', event => this.surroundings.closing(this, event));
     window.on('focus', () => window.send('browser-window-focus'));
     window.on('blur', () => window.send('browser-window-blur'));
     window.on('hide', () => window.send('browser-window-hide'));
@@ -221,7 +211,6 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
       this.hasBeenShown = true;
       window.send('browser-window-show');
     });
-    if (isWayland) window.once('page-loaded', () => this.showAtOnce());
     askAboutBrokenPage(this, this.surroundings);
   }
 }

@@ -61,9 +61,7 @@ const DOCUMENTED = [
   'QUENBY_UPDATE_FEED',
   'APPIMAGE',
   'SNAP',
-  'WAYLAND_DISPLAY',
   'XDG_CURRENT_DESKTOP',
-  'XDG_SESSION_TYPE',
 ];
 
 function documentedEnvironment(): Record<string, string> {

@@ -120,18 +120,6 @@ it('waits unseen when it is started in the background', async () => {
   await client.stop();
 });
 
-it('shows every window at once where none can wait out of sight', async () => {
-  const client = await startClient(
-    options({ env: { DISPLAY: display.name, XDG_SESSION_TYPE: 'wayland' } }),
-  );
-  const page = await client.window('onboarding');
-  await expect
-    .poll(() => page.evaluate(() => window.quenbyHost!.state.window.isVisible))
-    .toBe(true);
-  expect(client.windows()).toHaveLength(1);
-  await client.stop();
-});
-
 it('asks for files in the language of the person', async () => {
   await mkdir(configDir, { recursive: true });
   await writeFile(join(configDir, 'config.json'), '{"*": {"core": {"intl": {"language": "de"}}}}');

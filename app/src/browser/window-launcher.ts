@@ -29,21 +29,18 @@ export class WindowLauncher {
     const windowKey = options.windowKey ?? `${options.windowType}-${this.keyless++}`;
     const all = { ...defaults, ...options, windowKey };
     const canUseSpare =
-      !this.options.surroundings.isWayland &&
       all.bootstrapScript === defaults.bootstrapScript &&
       Boolean(all.frame) === Boolean(defaults.frame);
     const window = canUseSpare
       ? this.fromSpare(all, options)
       : new QuenbyWindow(all, this.options.surroundings);
     window.waitForLoad(() => setTimeout(() => this.createHotWindow(), SPARE_DELAY_MS).unref());
-    if (!this.options.surroundings.isWayland && !all.initializeInBackground && !all.hidden) {
-      window.showWhenLoaded();
-    }
+    if (!all.initializeInBackground && !all.hidden) window.showWhenLoaded();
     return window;
   }
 
   createHotWindow() {
-    if (this.isEnded || this.hotWindow || this.options.surroundings.isWayland) return;
+    if (this.isEnded || this.hotWindow) return;
     const window = new QuenbyWindow(this.defaultOptions(), this.options.surroundings);
     this.hotWindow = window;
     this.options.onCreatedHotWindow(window);

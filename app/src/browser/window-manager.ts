@@ -3,7 +3,6 @@ import type { Config } from '../config/config';
 import type { WindowOptions } from '../environment/load-settings';
 import { isMac } from '../platform/current-platform';
 import type { Rectangle } from '../platform/host-page';
-import { isWaylandSession } from '../utils/wayland-session';
 import { QuenbyWindow } from './quenby-window';
 import { UnseenProgram } from './unseen-program';
 import { coreWindowOptions, MAIN_WINDOW } from './window-kinds';
@@ -53,7 +52,6 @@ export class WindowManager {
     this.launcher = new WindowLauncher({
       surroundings: {
         ...options,
-        isWayland: isWaylandSession(process.platform, process.env),
         closing: (window, event) => this.closing(window, event),
         givenUp: window => this.giveUp(window),
       },

@@ -1,9 +1,7 @@
 import { appBridge, isLinux, screenBridge, windowBridge } from '../platform';
-import { hostOfWindow } from '../platform/current-platform';
 import type { Rectangle } from '../platform/host-page';
 import { changeWindow, windowState } from '../platform/host-window';
 import { ipcBridge } from '../platform/ipc';
-import { isWaylandSession } from '../utils/wayland-session';
 import type { WindowOptions } from './load-settings';
 import {
   defaultDimensions,
@@ -144,9 +142,7 @@ export class WindowControl extends RememberingWindow {
     const dimensions: WindowDimensions = isValidDimensions(saved)
       ? saved
       : this.getDefaultWindowDimensions();
-    const { platform, environment } = hostOfWindow()!.boot;
-    // Windows have no place of their own there.
-    if (!isWaylandSession(platform, environment)) this.setWindowDimensions(dimensions);
+    this.setWindowDimensions(dimensions);
     if (dimensions.maximized && !this.getLoadSettings().initializeInBackground) this.maximize();
     if (dimensions.fullScreen) this.setFullScreen(true);
   }

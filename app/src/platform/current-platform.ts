@@ -1,4 +1,3 @@
-import { isWaylandSession } from '../utils/wayland-session';
 import type { PageHost } from './host-page';
 
 /** Settings name the systems that they are for by these words. */
@@ -27,11 +26,6 @@ export function isLinux(): boolean {
 
 export function isBrowser(): boolean {
   return getPlatform() === 'browser';
-}
-
-export function isWayland(): boolean {
-  const boot = hostOfWindow()?.boot;
-  return boot !== undefined && isWaylandSession(boot.platform, boot.environment);
 }
 
 /** Undefined in the browser build, and outside of windows: in the main process and the engine. */

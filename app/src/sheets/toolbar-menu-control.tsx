@@ -1,6 +1,6 @@
 import { RetinaImg } from '../components/retina-img';
 import { isRTL, localized } from '../intl';
-import { appBridge, isLinux, isWayland, isWindows } from '../platform';
+import { appBridge, isLinux, isWindows } from '../platform';
 import { hasMenuBar } from './menu-bar';
 
 /** Opens the program's menu, in windows without a menu bar. */
@@ -26,5 +26,5 @@ export function ToolbarMenuControl() {
 ToolbarMenuControl.displayName = 'ToolbarMenuControl';
 
 function isShown(): boolean {
-  return isWindows() || (isLinux() && (!hasMenuBar() || isWayland()));
+  return isWindows() || (isLinux() && !hasMenuBar());
 }

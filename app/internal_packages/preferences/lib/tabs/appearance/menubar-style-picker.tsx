@@ -1,5 +1,5 @@
 import type { ConfigLike } from 'quenby-component-kit';
-import { Platform, localized } from 'quenby-exports';
+import { localized } from 'quenby-exports';
 import { SettingsSection } from '../../settings-section';
 import { startAgain } from '../start-again';
 import { SettingChoices } from './setting-choices';
@@ -17,11 +17,6 @@ export function MenubarStylePicker({ config }: { readonly config: ConfigLike }) 
           {
             value: 'default',
             label: localized('Default Window Controls and Menubar'),
-            note: Platform.isWayland()
-              ? localized(
-                  '(Native menu bar may not appear on Wayland. A menu button will be shown as a fallback.)',
-                )
-              : undefined,
           },
           {
             value: 'autohide',
