@@ -47,13 +47,16 @@ export async function listCollections(
   if (answer.text.length > LONGEST_LISTING) throw new DavFailure('Listing calendars', answer);
   const type = kind === 'calendars' ? 'cal:calendar' : 'card:addressbook';
   const { responses } = await readMultistatus(answer);
-  return responses
+  const collections = responses
     .filter(({ properties }) => {
       const types = properties.get('d:resourcetype');
       return descend(types, type) && !descend(types, 'cs:subscribed');
     })
     .slice(0, MOST_COLLECTIONS)
     .map(response => readCollection(kind, response));
+  if (collections.some(({ isOthers }) => !isOthers)) return collections;
+  // The account may be there for these alone, and what is new has to go somewhere.
+  return collections.map(collection => ({ ...collection, isOthers: false }));
 }
 
 function readCollection(kind: DavKind, response: DavResponse): ListedCollection {
