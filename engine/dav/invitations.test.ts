@@ -186,6 +186,7 @@ describe('invitations', () => {
       ...{ ics, subject: 'Invitation: Meeting', to },
     });
     expect(bed.server.received.map(({ to }) => to)).toEqual([['dan@example.org']]);
+    expect(bed.server.received[0]!.message.toString()).not.toContain('SCHEDULE-STATUS');
 
     // Nor is anybody told twice that it will not take place, or at all while it still does.
     const cancellation = {

@@ -50,10 +50,30 @@ export function asNews(ics: string, { tellsGuests }: Change, url: string): strin
  * Of a meeting in a colleague's calendar, the server tells the guests in the colleague's name. Their programs pass over a
  * text whose number is not higher than that of the last one.
  */
-export const asColleagues = (ics: string, there: string, { isOthers }: DavCollection): string =>
-  isOthers && /^BEGIN:VEVENT/im.test(ics) && concernsOthers(there, ics)
-    ? newerThan(ics, there)
-    : ics;
+export function asColleagues(
+  ics: string,
+  there: string | null,
+  { isOthers }: DavCollection,
+): string {
+  if (!isOthers || !there || !/^BEGIN:VEVENT/im.test(ics)) return ics;
+  try {
+    return concernsOthers(there, ics) ? newerThan(ics, there) : ics;
+  } catch {
+    // What nobody can read has to get there all the same.
+    return ics;
+  }
+}
+
+/** What was between the organizer's program and the server is nothing for guests. */
+export const asLetter = (ics: string) =>
+  withLines(ics, line =>
+    ['ORGANIZER', 'ATTENDEE'].includes(line.name)
+      ? ['SCHEDULE-AGENT', 'SCHEDULE-STATUS', 'SCHEDULE-FORCE-SEND'].reduce(
+          (each, name) => withParameter(each, name, null),
+          line,
+        )
+      : line,
+  );
 
 function withLines(
   ics: string,

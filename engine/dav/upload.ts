@@ -124,10 +124,13 @@ class Upload {
     const isChanged = there !== null && there !== before;
     const base = (known: string) => before ?? (this.change.isRestored ? wanted : known);
     const merged = isChanged ? merge(base(there), wanted, there, 'theirs') : null;
-    const changed = merged?.text ?? wanted;
-    const sent = there === null ? changed : asColleagues(changed, there, this.change.collection);
+    const changed = asColleagues(merged?.text ?? wanted, there, this.change.collection);
     const isToBeSilent = this.isToBeSilent(object);
-    const answer = await this.put(object, isToBeSilent ? asSilent(sent, true) : sent);
+    // Whoever has read the event in between may have it with the mark.
+    const sent = writesBesideUs(this.change, object.url)
+      ? asSilent(changed, isToBeSilent)
+      : changed;
+    const answer = await this.put(object, sent);
     if (answer.status >= 200 && answer.status < 300) {
       const now = await this.readBack(object);
       if (mayBeOfAnother(answer) && now !== sent && (now === null || now === there)) {
@@ -195,7 +198,8 @@ class Upload {
     if (now === null) return true;
     if (answer.status < 300) this.standIn = answer;
     else if (answer.status !== 412) {
-      if (this.isSilent) await this.put(davObject(this.engine.store, object.id) ?? object, now);
+      const known = davObject(this.engine.store, object.id) ?? object;
+      if (this.isSilent) await this.put(known, asSilent(now, false));
       throw new KeyedError('refused', wordsOf(answer));
     }
     this.isSilent = false;
@@ -267,8 +271,7 @@ class Upload {
     if (answer.status !== 200 || !OBJECT.test(answer.text)) {
       throw new DavFailure('Reading back', answer);
     }
-    const isSilent = writesBesideUs(this.change, url);
-    return isSilent ? { ...answer, text: asSilent(answer.text, false) } : answer;
+    return answer;
   }
 
   private isToBeSilent({ url }: DavObject): boolean {

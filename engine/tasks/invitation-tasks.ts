@@ -27,6 +27,7 @@ import {
   showChange,
 } from '../dav/object-changes';
 import { withOwnParts } from '../dav/own-copy';
+import { asLetter } from '../dav/servers-letters';
 import { upload } from '../dav/upload';
 import type { ClientDraft } from '../drafts/client-draft';
 import type { Engine } from '../engine';
@@ -263,7 +264,7 @@ function letterOf(
     __cls: 'Message',
     subject,
     body: readableEvent(ics),
-    invitation: ics,
+    invitation: asLetter(ics),
     // The same for each try, so that the message is known again.
     hMsgId: `${id}@${account.emailAddress.split('@').at(-1)!}`,
     from: [contact(isOwn ? address : account.emailAddress, account.name)],
