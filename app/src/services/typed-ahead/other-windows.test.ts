@@ -75,6 +75,21 @@ it('lets a composer window go on where another one had the keys, with all that w
   stop();
 });
 
+it('leaves an input method its word when the text from the other window comes', () => {
+  vi.useFakeTimers();
+  const stop = goOnFromOthers('trees', true);
+  field().dispatchEvent(new CompositionEvent('compositionstart'));
+  field().value = 'か';
+  hear({ headerMessageId: 'trees', is: typed('し') });
+  expect([field().value, placeOf('trees')]).toEqual(['か', 'on its way']);
+  field().value = 'かし';
+  field().dispatchEvent(new CompositionEvent('compositionend'));
+  vi.advanceTimersByTime(0);
+  expect(take('trees')).toEqual(typed('しかし'));
+  stop();
+  vi.useRealTimers();
+});
+
 it('keeps no window open for a text that nobody waits for any more', async () => {
   const stop = goOnFromOthers('trees', true);
   const arrival = end();

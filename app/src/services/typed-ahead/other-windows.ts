@@ -36,8 +36,10 @@ export function goOnFromOthers(headerMessageId: string, isOffered = false): () =
     clearTimeout(timer);
     const text = awaited ?? begin();
     awaited = null;
-    if (typed) text.putBefore(typed);
-    text.giveTo(headerMessageId, 'this window');
+    text.afterWord(() => {
+      if (typed) text.putBefore(typed);
+      text.giveTo(headerMessageId, 'this window');
+    });
   };
   const ask = () => {
     // The next keys come behind that text, also while it is on its way.
