@@ -280,21 +280,25 @@ it('keeps what was written without a connection in a draft that another device s
   await expect.poll(copies, { timeout: 30_000 }).toBe(1);
 });
 
-it('goes on in an answer that another device deletes while somebody writes it', async () => {
-  bed.mail.deliver(bed.ann.email, letter('Brunch'));
+it.each([
+  ['deletes', 'Brunch'],
+  ['sends', 'Breakfast'],
+])('goes on in an answer that another device %s while somebody writes it', async (deed, name) => {
+  bed.mail.deliver(bed.ann.email, letter(name));
   const page = await browser.openPage();
   await browser.signIn(page, bed.ann);
-  await page.locator('.thread-list .list-item', { hasText: 'Brunch' }).click();
+  await page.locator('.thread-list .list-item', { hasText: name }).click();
   await page.locator('.message-item-wrap').waitFor();
   await page.keyboard.press('r');
-  await page.keyboard.type('I bring');
-  const answers = () => draftsAtService('I bring');
+  await page.keyboard.type(`For ${name} I bring`);
+  const answers = () => draftsAtService(`For ${name} I bring`);
   await expect.poll(answers, { timeout: 30_000 }).toHaveLength(1);
-  const [{ id }] = await answers();
+  const [draft] = await answers();
   await page.keyboard.type(' bread');
-  await bed.queue(bed.ann, 'DestroyDraftTask', { messageIds: [id] });
+  if (deed === 'sends') await bed.queue(bed.ann, 'SendDraftTask', { draft });
+  else await bed.queue(bed.ann, 'DestroyDraftTask', { messageIds: [draft.id] });
   // Among these letters are the shortcuts that archive the conversation, and that answer everybody.
   await page.keyboard.type(', a cake and some real coffee', { delay: 100 });
-  const text = page.locator('.message-item-wrap [data-slate-editor]:focus');
-  await text.getByText('I bring bread, a cake and some real coffee').waitFor();
+  const text = page.locator('[data-slate-editor]:focus');
+  await text.getByText(`For ${name} I bring bread, a cake and some real coffee`).waitFor();
 });

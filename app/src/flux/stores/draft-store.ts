@@ -51,7 +51,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private readonly sender = new DraftSender(headerMessageId => this.trigger({ headerMessageId }));
   private readonly sentDrafts = new SentDrafts({
     tell: headerMessageId => this.trigger({ headerMessageId }),
-    openWindow: headerMessageId => this.composePopoutDraft(headerMessageId),
+    openWindow: (headerMessageId, typed) => this.composePopoutDraft(headerMessageId, {}, typed),
   });
 
   constructor() {
@@ -135,7 +135,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (isOpenInOtherWindow(headerMessageId)) return true;
     const session = OpenSessions.held(headerMessageId);
     if (!session) return false;
-    return isUnsaved(session) || (document.hasFocus() && hasCaret(session));
+    return isUnsaved(session) || OpenSessions.hasKeyboard(session);
   }
 
   /** Resolves when the person has come to a pause in the draft. */
@@ -343,11 +343,6 @@ async function whileTyping(
 
 function isUnsaved({ changes }: DraftEditingSession): boolean {
   return changes.isDirty() || changes.isSaving();
-}
-
-/** Whoever pauses in the text has not finished it. */
-function hasCaret(session: DraftEditingSession): boolean {
-  return session.draft()?.bodyEditorState.isFocused ?? false;
 }
 
 /** Resolves when all that is typed belongs to its draft; undefined when it does. */

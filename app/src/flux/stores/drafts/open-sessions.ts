@@ -46,6 +46,11 @@ export async function toWriteIn(headerMessageId: string): Promise<DraftEditingSe
   return draft && !isSent ? session : null;
 }
 
+/** Whether the next letter would be written in it. Whoever pauses in the text has not finished it. */
+export function hasKeyboard(session: DraftEditingSession): boolean {
+  return document.hasFocus() && (session.draft()?.bodyEditorState.isFocused ?? false);
+}
+
 /** What is not saved by now is gone. */
 export function end(session: DraftEditingSession): void {
   const { headerMessageId } = session;

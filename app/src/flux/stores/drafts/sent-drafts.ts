@@ -21,7 +21,8 @@ import { keepBeside } from './text-from-elsewhere';
 interface Views {
   /** Has them look again whether the draft is being sent. */
   tell(headerMessageId: string): void;
-  openWindow(headerMessageId: string): Promise<void>;
+  /** @param typed what the person types until then */
+  openWindow(headerMessageId: string, typed?: TypedAhead.WaitingText | null): Promise<void>;
 }
 
 /**
@@ -128,17 +129,24 @@ export class SentDrafts {
     const session = OpenSessions.held(headerMessageId);
     if (!session) return;
     const isWrittenOn = session.changes.isUnsaved('body') || isUndelivered;
+    const isTyping = OpenSessions.hasKeyboard(session);
     OpenSessions.end(session);
-    const kept = isWrittenOn ? this.goOnBeside(session.draft()!) : Promise.resolve();
+    // The next letters would be shortcuts, until there is a composer for them.
+    const typed = isWrittenOn && isTyping ? TypedAhead.begin() : null;
+    const kept = isWrittenOn ? this.goOnBeside(session.draft()!, typed) : Promise.resolve();
     // A text that could not be saved stays in sight.
     kept.then(() => closeComposer(headerMessageId)).catch(error => AppEnv.reportError(error));
   }
 
   /** What has been written since becomes a draft of its own, and the person goes on in that. */
-  private async goOnBeside(draft: Message): Promise<void> {
-    const kept = await keepBeside(draft);
-    await draftStorage.stopDelivery(draft);
-    await this.views.openWindow(kept.headerMessageId);
+  private async goOnBeside(draft: Message, typed: TypedAhead.WaitingText | null): Promise<void> {
+    try {
+      const kept = await keepBeside(draft);
+      await draftStorage.stopDelivery(draft);
+      await this.views.openWindow(kept.headerMessageId, typed);
+    } finally {
+      if (typed && !typed.headerMessageId) void typed.end();
+    }
   }
 
   /** A message that waits for its moment can be taken back, or fail where it was to be sent from. */
