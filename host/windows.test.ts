@@ -290,6 +290,23 @@ describe('on the desktop', () => {
     await input.drag([640, 10], [700, 300]);
     await becomes({ bounds: { x: 475, y: 290, width: 450, height: 250 } });
   });
+
+  it('under Wayland, the desktop itself moves a window that is taken by its toolbar', async () => {
+    const { window } = await tested.open({ bounds, frame: false });
+    window.show();
+    await soon(() => expect(window.state.isFocused).toBe(true));
+    const moveResize = await desktop.atom('_NET_WM_MOVERESIZE');
+    const asked: (readonly number[])[] = [];
+    desktop.requests.ChangeWindowAttributes(desktop.root, { eventMask: 1 << 19 });
+    desktop.requests.on('event', ({ message_type, data }) => {
+      if (message_type === moveResize) asked.push(data);
+    });
+    vi.stubEnv('WAYLAND_DISPLAY', 'wayland-0');
+    await input.drag([300, 90], [350, 120]);
+    vi.stubEnv('WAYLAND_DISPLAY', undefined);
+    const [move, button, fromProgram] = [8, 1, 1];
+    await soon(() => expect(asked).toEqual([[300, 90, move, button, fromProgram]]));
+  });
 });
 
 it('a question stays in front of its window, which takes no input meanwhile', async () => {

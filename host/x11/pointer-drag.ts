@@ -18,6 +18,8 @@ export async function dragWithPointer(
   press: Point,
 ) {
   const pointer = () => pointerWhilePressed(connection, scale);
+  // Where Chromium holds the pointer itself, as with X11 alone, the desktop cannot have it.
+  if (!edge && process.env.WAYLAND_DISPLAY) return handOver(window, pointer(), press);
   const from = window.state.isMaximized
     ? await pullLoose(window, pointer(), press)
     : window.state.bounds;
@@ -29,6 +31,13 @@ export async function dragWithPointer(
   }
 }
 
+/** A desktop that moves the window itself can lay it to a half of the screen at the edge. */
+async function handOver(window: X11Window, pointer: AsyncIterable<Point>, press: Point) {
+  for await (const point of pointer) {
+    if (isLoose(point, press)) return window.moveByDesktop(press);
+  }
+}
+
 /** A maximised window gets its normal size when it is dragged, and stays below the pointer. */
 async function pullLoose(
   window: X11Window,
@@ -36,7 +45,7 @@ async function pullLoose(
   press: Point,
 ): Promise<Rectangle> {
   for await (const { x, y } of pointer) {
-    if (Math.hypot(x - press.x, y - press.y) < PULL_LOOSE) continue;
+    if (!isLoose({ x, y }, press)) continue;
     const { bounds } = window.state;
     const { width, height } = window.normalBounds;
     const part = (press.x - bounds.x) / bounds.width;
@@ -45,6 +54,10 @@ async function pullLoose(
     return loose;
   }
   return window.state.bounds;
+}
+
+function isLoose({ x, y }: Point, press: Point): boolean {
+  return Math.hypot(x - press.x, y - press.y) >= PULL_LOOSE;
 }
 
 async function* pointerWhilePressed(connection: XConnection, scale: number): AsyncGenerator<Point> {

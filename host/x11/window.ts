@@ -20,6 +20,8 @@ const NO_PIXMAP = 0;
 const HINT_AT_DECORATIONS = 2;
 const ADD_STATE = 1;
 const REMOVE_STATE = 0;
+const MOVE = 8;
+const LEFT_BUTTON = 1;
 /** The desktop obeys a person's wish at once; a program's own wish to be in front may be refused. */
 const FROM_PERSON = 2;
 const FROM_PROGRAM = 1;
@@ -32,6 +34,7 @@ const ATOMS = {
   decorations: '_MOTIF_WM_HINTS',
   frameExtents: '_NET_FRAME_EXTENTS',
   activate: '_NET_ACTIVE_WINDOW',
+  moveResize: '_NET_WM_MOVERESIZE',
   state: '_NET_WM_STATE',
   minimized: '_NET_WM_STATE_HIDDEN',
   maximizedX: '_NET_WM_STATE_MAXIMIZED_HORZ',
@@ -208,6 +211,12 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
 
   followPointer(edge: WindowEdge | null, press: Point) {
     return dragWithPointer(this, this.connection, this.screen.scale, edge, press);
+  }
+
+  /** With the pointer, whose button is down. */
+  moveByDesktop(press: Point) {
+    const { x, y } = this.inPixels(press);
+    this.tellManager(this.atoms.moveResize, [x, y, MOVE, LEFT_BUTTON, FROM_PROGRAM]);
   }
 
   /** The size it has when it is not maximised. */
