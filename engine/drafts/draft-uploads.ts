@@ -15,6 +15,7 @@ import { findSent, isWrittenOnElsewhere, verdictFromServer } from '../sending/tr
 import { takeMissing } from '../sync/moved-news';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
+import { keepApart } from './late-text';
 import { isOnlyBegun } from './only-begun';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
 import { UNSEEN } from './unseen-text';
@@ -158,6 +159,7 @@ export class DraftUploads extends OwedMessages {
         const known = found.findLast(({ digest }) => digest === composed.digest)?.uid;
         const append = () => this.append(session, folder, stored, composed);
         const uid = known ?? (await append()).uid ?? (await open.uidsOfMessageId(hMsgId)).at(-1);
+        if (uid === undefined && this.engine.folders.areLabels) return 'taken for another';
         if (uid === undefined) throw new Error('The server does not find the uploaded draft');
         // Gmail may take it for the former text, since the Message-ID is the same, and drop it.
         if (known === undefined && found.some(copy => copy.uid === uid)) {
@@ -182,6 +184,7 @@ export class DraftUploads extends OwedMessages {
       return;
     }
     if (outcome === 'written on') return endSchedule(this.engine, stored);
+    if (outcome === 'taken for another') return this.bringAsNew(stored);
     if (!outcome) return;
     if ('former' in outcome) {
       await this.removeFromTrash(outcome.former);
@@ -213,6 +216,20 @@ export class DraftUploads extends OwedMessages {
     } finally {
       this.goingUp = undefined;
     }
+  }
+
+  /**
+   * Gmail takes what is written on here for the former text, which another device has sent or replaced, and which lies
+   * elsewhere under the same Message-ID.
+   */
+  private bringAsNew({ draft, savedAt }: StoredDraft): void {
+    const { drafts, sentMail, store } = this.engine;
+    const { hMsgId } = draft;
+    // Written on meanwhile, it comes here once more.
+    if (drafts.get(hMsgId)?.savedAt !== savedAt || sentMail.underWay.has(hMsgId)) return;
+    const kept = keepApart(this.engine, draft, savedAt);
+    dropDraft(this.engine, hMsgId);
+    if (kept) store.change('now', change => showDraft(change, this.engine, kept));
   }
 
   /**

@@ -22,7 +22,6 @@ describe.each([
     const { network } = bed.server.imap;
     for (const lastCommand of [/ APPEND /, / UID MOVE /, / UID STORE .*Deleted/, / EXPUNGE /]) {
       const engine = await bed.start();
-      await engine.waitForObject('Folder');
       const draft = clientDraft('annexampleorg', { subject: `Killed at ${lastCommand}` });
       const isKilled = new Promise<void>(resolve => {
         network.beforeCommand = text => {
@@ -45,7 +44,6 @@ describe.each([
     const { gmail, imap } = bed.server;
     const file = gmail!.keepSent.bind(gmail);
     const engine = await bed.start();
-    await engine.waitForObject('Folder');
     const sent: string[] = [];
     for (const questions of [1, 2, 3, 4]) {
       const draft = clientDraft('annexampleorg', { subject: `Filed at question ${questions}` });

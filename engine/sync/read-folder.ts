@@ -118,7 +118,7 @@ export async function readNews(reading: Reading<ImapSession>): Promise<boolean> 
     const uidNext = Math.max(listed.state.uidNext, (listed.uids.at(-1) ?? listed.uidNext - 1) + 1);
     if (uidNext === listed.state.uidNext) return isElsewhere;
     if (await noticeMoves(reading, listed.summaries)) isElsewhere = true;
-    if (listed.summaries.length > 0) await readInboxFirst(reading);
+    if (listed.summaries.length > 0) await readOwnFirst(reading);
     const waiting = [...listed.summaries];
     takeInAll(
       'now',
@@ -138,13 +138,21 @@ export async function readNews(reading: Reading<ImapSession>): Promise<boolean> 
 
 /**
  * Where folders are labels, new mail lies in several at once. Announced as mail of another one, it would not seem to have
- * come into the inbox: nobody would be notified.
+ * come into the inbox: nobody would be notified. A draft that is met among all mail would seem to be another one.
  */
-async function readInboxFirst(reading: Reading<ImapSession>): Promise<void> {
+async function readOwnFirst(reading: Reading<ImapSession>): Promise<void> {
   const { folders } = reading.engine;
-  const inbox = folders.areLabels ? folders.withRole('inbox') : undefined;
-  if (!inbox || inbox.id === reading.folder.id || !folders.state(inbox.id)) return;
-  await readNews({ ...reading, folder: inbox });
+  if (!folders.areLabels) return;
+  const { id, role } = reading.folder;
+  const first = [
+    folders.withRole('inbox'),
+    role === 'all' ? folders.withRole('drafts') : undefined,
+  ];
+  for (const folder of first) {
+    if (folder && folder.id !== id && folders.state(folder.id)) {
+      await readNews({ ...reading, folder });
+    }
+  }
 }
 
 interface Choice {
