@@ -35,16 +35,17 @@ export function localMail(
   const store = new MailStore(database, account, metadata, printer);
   const folders = new Folders(store, state);
   const wishes = new Wishes();
+  const drafts = new StoredDrafts(state);
   return {
     account,
     ids: new ObjectIds(account.emailAddress),
     state,
     store,
     folders,
-    places: new Places(database, folders, wishes),
+    places: new Places(database, folders, wishes, drafts),
     wishes,
     metadata,
-    drafts: new StoredDrafts(state),
+    drafts,
     sentMail: new SentMail(state),
   };
 }

@@ -1,7 +1,9 @@
+import { isFormerDraft } from '../../app/src/utils/gmail-folders';
 import type { OpenFolder } from '../connection/open-folder';
 import type { MailDatabase } from '../database/mail-database';
 import type { Folders } from '../folders/folders';
 import { isShownApart } from '../folders/shown-apart';
+import type { StoredDrafts } from '../drafts/stored-drafts';
 import type { FolderJSON, FolderRole, MessageJSON } from '../model-json';
 import type { MailChange } from './mail-change';
 import { mark } from './marks';
@@ -60,6 +62,7 @@ export class Places {
     private readonly database: MailDatabase,
     private readonly folders: Folders,
     private readonly wishes: Wishes,
+    private readonly drafts: Pick<StoredDrafts, 'get'>,
   ) {}
 
   at(folderId: string, uid: number): Place | undefined {
@@ -248,7 +251,12 @@ export class Places {
     const place = this.shownPlace(messageId);
     const wish = this.wishes.of(messageId);
     const { folder, otherFolders = [], ...rest } = message;
-    const [label, ...otherLabels] = this.folders.areLabels ? this.labelsOf(messageId) : [];
+    const labels = this.folders.areLabels ? this.labelsOf(messageId) : [];
+    // Written on here, it comes back to the drafts from which another program has taken it.
+    const isComingBack =
+      isFormerDraft({ ...message, folder: labels[0] }) && this.drafts.get(message.hMsgId);
+    const drafts = isComingBack && this.folders.withRole('drafts');
+    const [label, ...otherLabels] = drafts ? [drafts] : labels;
     const current =
       label ??
       this.folders.current(wish.folderId ?? place?.folderId ?? folder.id) ??

@@ -84,8 +84,11 @@ describe('summarizeThread', () => {
     ]);
   });
 
-  it('is not marked by what the reader hides', () => {
-    const hidden = message({ unread: true, starred: true, folder: folder('trash') });
+  it.each([
+    ['trash', 'Trash', false],
+    ['all', '[Gmail]/All Mail', true],
+  ] as const)('is not marked by what the reader hides in %s', (role, path, draft) => {
+    const hidden = message({ unread: true, starred: true, folder: folder(role, path), draft });
     expect(summarizeThread([received(1), hidden], OWN)).toMatchObject({
       unread: false,
       starred: false,

@@ -1,4 +1,5 @@
 import { attachmentsAmong } from '../../app/src/flux/models/utils/attachments';
+import { isFormerDraft } from '../../app/src/utils/gmail-folders';
 import type {
   ContactJSON,
   FolderReference,
@@ -70,7 +71,9 @@ export function summarizeThread(
   const last = byDate.findLast(message => !isSentByRule(message)) ?? first;
   const mail = byDate.filter(message => !message.draft);
   const isSpam = (message: SummarizedMessage) => message.folder.role === 'spam';
-  const kept = byDate.filter(message => !isSpam(message) && message.folder.role !== 'trash');
+  const isThrownAway = (message: SummarizedMessage) =>
+    message.folder.role === 'trash' || isFormerDraft(message);
+  const kept = byDate.filter(message => !isSpam(message) && !isThrownAway(message));
   // The reader hides spam and deleted messages beside others, so they must not mark the thread.
   const shown = kept.length > 0 ? kept : byDate;
   // Spam can refer to any conversation; it must not lift one to the top of the list.

@@ -14,7 +14,7 @@ import { fromListSelection, fromNamedQuerySubscription, fromStore } from 'quenby
 import { QuenbyStore } from 'quenby-store';
 import { combineLatest, map, type Observable } from 'rxjs';
 import { withTasks, withWaiting, type ListedDraft } from './listed-draft';
-import { NotInTrashMatcher } from './not-in-trash';
+import { StillDraftsMatcher } from './still-drafts';
 
 type Source = InstanceType<typeof ListTabular.DataSource<ListedDraft>>;
 type Drafts = QueryResultSet<ListedDraft>;
@@ -52,7 +52,7 @@ export const DraftListStore = new DraftListStoreClass();
 
 function sourceFor(accountIds: readonly string[]): Source {
   const { draft, body, date, accountId } = Message.attributes;
-  const listed = [draft.equal(true), new NotInTrashMatcher()];
+  const listed = [draft.equal(true), new StillDraftsMatcher()];
   const query = DatabaseStore.findAll<ListedDraft>(Message, listed)
     .include(body)
     .order(date.descending())

@@ -113,6 +113,16 @@ describe('Message', () => {
     expect(message.isHidden()).toBe(isHidden);
   });
 
+  it.each([
+    ['[Gmail]/All Mail', 'all', true, true],
+    ['[Gmail]/All Mail', 'all', false, false],
+    ['[Gmail]/Drafts', 'drafts', true, false],
+    ['All Mail', 'all', true, false],
+  ])('in %s (%s), as a draft: %s, is hidden: %s', (path, role, draft, isHidden) => {
+    const folder = new Folder({ path, role });
+    expect(new Message({ id: '1', draft, folder }).isHidden()).toBe(isHidden);
+  });
+
   it('introduces its text in a reply', () => {
     const date = new Date(2024, 2, 7, 15, 5);
     const from = [new Contact({ name: 'Ann', email: 'ann@example.org' })];

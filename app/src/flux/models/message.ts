@@ -1,4 +1,5 @@
 import { hub } from '../../global/hub';
+import { isFormerDraft } from '../../utils/gmail-folders';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import type { SortOrder } from '../attributes/sort-order';
@@ -161,9 +162,9 @@ export class Message extends ModelWithMetadata {
     );
   }
 
-  /** Reminders and drafts that are being deleted stay out of the conversation. */
+  /** Reminders, and drafts that are being deleted or were replaced, stay out of the conversation. */
   isHidden(): boolean {
-    return this.isReminderCopy() || this.id.startsWith('deleted-');
+    return this.isReminderCopy() || this.id.startsWith('deleted-') || isFormerDraft(this);
   }
 
   private isReminderCopy(): boolean {
