@@ -11,6 +11,7 @@ import { ListTabular } from 'quenby-component-kit';
 import { fromListSelection } from 'quenby-observables';
 import { QuenbyStore } from 'quenby-store';
 import type { Observable } from 'rxjs';
+import { deselectMoved } from './deselect-moved';
 import { replacementFor, hasLeft } from './focus-repair';
 import { isLeftUnread } from './left-unread';
 import { ThreadExpansion } from './thread-expansion';
@@ -47,6 +48,7 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
       this.createListDataSource(returned?.source.place);
       if (!isSameList) closeConversation(returned?.cursor);
     });
+    this.listenTo(Actions.queueTasks, tasks => deselectMoved(this.source.selection, tasks));
     AppEnv.config.onDidChange('core.lastUsedOrder', () => {
       this.createListDataSource();
       closeConversation();
