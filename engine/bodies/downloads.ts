@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { isForTooMuch } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import type { FileJSON } from '../model-json';
@@ -38,6 +39,8 @@ export class Downloads {
   /** Files that are left alone until all others have been tried, or somebody asks again. */
   private readonly failed = new Set<string>();
   private isRunning = false;
+  /** The server wants to be left alone. The next start tries again. */
+  private isTurnedAway = false;
   private ended = false;
 
   constructor(private readonly engine: Engine) {}
@@ -72,15 +75,20 @@ export class Downloads {
     this.ended = true;
   }
 
+  private get goesOn(): boolean {
+    return !this.ended && !this.isTurnedAway;
+  }
+
   private async fetchAll(): Promise<void> {
     this.failed.clear();
+    this.isTurnedAway = false;
     do await this.fetchWanted();
-    while (!this.ended && (await this.fetchNewest()));
+    while (this.goesOn && (await this.fetchNewest()));
   }
 
   /** Also in the midst of another file: a film takes minutes, and somebody waits for a map. */
   private readonly fetchWanted = async (): Promise<void> => {
-    for (let owed = this.nextWanted(); owed && !this.ended; owed = this.nextWanted()) {
+    for (let owed = this.nextWanted(); owed && this.goesOn; owed = this.nextWanted()) {
       await this.fetchFilesOf(owed);
     }
   };
@@ -134,9 +142,11 @@ export class Downloads {
         // Still owed: the next start tries again.
         this.failed.add(fileId);
         if (!this.ended) log.write('A file could not be fetched', error);
+        this.isTurnedAway ||= isForTooMuch(error);
       }
       // What has come is found again by the next run.
       if (this.ended) return;
+      if (this.isTurnedAway) break;
     }
     this.inHand.delete(messageId);
     store.change('soon', change => settle(change, messageId, sizes));

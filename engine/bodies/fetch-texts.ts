@@ -1,6 +1,6 @@
 import type { ReadableFolder, ReadingSession } from '../connection/reading-session';
 import type { ServerConnection } from '../connection/server-connection';
-import { ServerRefusal } from '../connection/server-refusal';
+import { isForTooMuch, ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import type { Place } from '../mail/places';
 import { filesOf, readBody } from '../message';
@@ -97,6 +97,8 @@ async function* inPieces<T>(
       }),
     );
   } catch (error) {
+    // Each further question would keep the door shut for longer.
+    if (isForTooMuch(error)) throw error;
     // The folder does not open: it is closed to us, or was deleted or renamed just now.
     if (error instanceof ServerRefusal && error.isOfWholeFolder) return;
     if (places.length === 1) return onBroken(places[0], error);

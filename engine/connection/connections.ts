@@ -1,5 +1,5 @@
 import type { Account } from '../account';
-import { isRefusedBehindService, refusesCertificate } from '../error-keys';
+import { errorKeyOf, isRefusedBehindService, refusesCertificate } from '../error-keys';
 import type { EngineLog } from '../log';
 import type { ProcessState } from '../process-state';
 import { ImapSession } from './imap-session';
@@ -12,6 +12,8 @@ import { ThreadedSession } from './threaded-session';
 /** Shorter losses are not worth a notice on the person's screen. What keeps it away can change later. */
 const BETWEEN_TELLINGS = 15_000;
 const BETWEEN_WAKES = 2000;
+
+const TURNED_AWAY = 'ErrorGmailExceededBandwidthLimit';
 
 /** What waiting does not help against. */
 const NO_REFUSALS = { isLoginRefused: false, isCertificateRefused: false };
@@ -125,6 +127,10 @@ export class Connections {
 
   private noteDown(error?: unknown): void {
     if (error !== undefined) {
+      // A login that works would not take it back: only new mail does.
+      if (errorKeyOf(error, 'imap') === TURNED_AWAY) {
+        this.options.processState.note({ isTurnedAway: true });
+      }
       this.refusals = {
         isLoginRefused: isRefusedBehindService(error),
         isCertificateRefused: refusesCertificate(error),

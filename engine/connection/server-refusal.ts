@@ -19,9 +19,14 @@ export class ServerRefusal extends Error {
     super(`${what} - the server refused: ${response || 'no reason given'}`);
   }
 
+  /** Gmail answers nothing for a while to whoever has asked for much. It counts further questions, too. */
+  get isForTooMuch(): boolean {
+    return TOO_MUCH_ASKED.test(this.response);
+  }
+
   /** It will be done in a while: there is nothing that the person could do about it. */
   get isPassing(): boolean {
-    return TOO_MUCH_ASKED.test(this.response);
+    return this.isForTooMuch;
   }
 
   /** Older servers say so in words only, as below. */
@@ -38,8 +43,12 @@ export class ServerRefusal extends Error {
 
   /** Then nothing can be said of the folder. Other refusals may be about a single message in it. */
   get isOfWholeFolder(): boolean {
-    return this.isPassing || this.what.startsWith('SELECT ');
+    return this.isForTooMuch || this.what.startsWith('SELECT ');
   }
+}
+
+export function isForTooMuch(error: unknown): boolean {
+  return error instanceof ServerRefusal && error.isForTooMuch;
 }
 
 /** Whether the library's error is about a command that the server refused. */

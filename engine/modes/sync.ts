@@ -189,6 +189,7 @@ class SyncRun {
       onBegun: () => this.dav.start(),
       onAllRead: () => this.ahead.readAll(),
       onUnreadable: unreadableFolder => processState.note({ unreadableFolder }),
+      onTurnedAway: isTurnedAway => processState.note({ isTurnedAway }),
     });
     mail.store.onSearchOutdated = () => {
       this.ahead.start();

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { WORTH_A_THREAD } from '../connection/bulk-reader';
 import type { FolderStatus, ImapSession, ListedFolder } from '../connection/imap-session';
 import type { OpenFolder } from '../connection/open-folder';
-import { ServerRefusal } from '../connection/server-refusal';
+import { isForTooMuch, ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import { OutdatedFolders } from '../folders/outdated-folders';
 import { refreshFolders } from '../folders/refresh-folders';
@@ -45,6 +45,8 @@ export interface ReaderEvents {
   readonly onAllRead: () => void;
   /** A folder fails at each look, by its path; null when none does any more. */
   readonly onUnreadable: (path: string | null) => void;
+  /** Whether the server answers nothing for a while, since it has been asked for too much. */
+  readonly onTurnedAway: (isSo: boolean) => void;
 }
 
 /** Keeps the database in step with the server: all mail once, then what changes. */
@@ -167,7 +169,14 @@ export class MailboxReader {
         const folder = engine.folders.get(engine.ids.folder(path));
         if (this.ended) return;
         if (!folder || !mayHaveChanged(engine, folder, status)) continue;
-        const isDone = await this.attempt(`look at ${path}`, () => this.lookAt(folder, status));
+        let isTurnedAway = false;
+        const isDone = await this.attempt(`look at ${path}`, () =>
+          this.lookAt(folder, status).catch((error: unknown) => {
+            isTurnedAway = isForTooMuch(error);
+            throw error;
+          }),
+        );
+        if (isTurnedAway) return;
         isWhole = isWhole && (isDone || this.closed.has(folder.id));
       }
       if (isWhole) this.foldersReadAt = begunAt;
@@ -216,7 +225,10 @@ export class MailboxReader {
       await this.readNews(folder);
       if (await readChanges(reading, this.compared, status)) this.searchIn(BEFORE_SEARCH);
       this.unreadable.noteSuccess('look', folder);
+      // Only that proves it: logins, and questions about other folders, may go on all the time.
+      if (folder.role === 'inbox') this.events.onTurnedAway(false);
     } catch (error) {
+      if (folder.role === 'inbox') this.noteRefusal(error);
       if (!this.ended) this.unreadable.noteFailure('look', folder, error);
       if (isClosedToUs(error)) this.noteClosed(folder);
       throw error;
@@ -260,6 +272,7 @@ export class MailboxReader {
           if (this.ended) return;
           engine.log.write(`Could not read ${folder.path}`, error);
           this.unreadable.noteFailure('read', folder, error);
+          if (folder.role === 'inbox') this.noteRefusal(error);
           if (isClosedToUs(error)) this.noteClosed(folder);
         },
         () => this.events.onAllRead(),
@@ -297,9 +310,19 @@ export class MailboxReader {
     return older.length;
   }
 
-  private readFolders(): Promise<readonly ListedFolder[]> {
+  private async readFolders(): Promise<readonly ListedFolder[]> {
     const { engine } = this;
-    return engine.server.use('news', session => refreshFolders(session, engine));
+    try {
+      return await engine.server.use('news', session => refreshFolders(session, engine));
+    } catch (error) {
+      // In a new account there is no inbox yet to look at.
+      this.noteRefusal(error);
+      throw error;
+    }
+  }
+
+  private noteRefusal(error: unknown): void {
+    if (isForTooMuch(error) && !this.ended) this.events.onTurnedAway(true);
   }
 
   private reading(folder: FolderJSON): Reading<ImapSession> {

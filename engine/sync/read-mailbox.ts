@@ -1,4 +1,5 @@
 import { readerOf } from '../connection/bulk-reader';
+import { isForTooMuch } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import type { Folders } from '../folders/folders';
 import type { FolderJSON } from '../model-json';
@@ -78,6 +79,7 @@ export async function readMailbox(
       } catch (error) {
         current.hasFailed = true;
         onFailure(folder, error);
+        if (isForTooMuch(error)) return;
       }
     }
   }

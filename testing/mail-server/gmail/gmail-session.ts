@@ -13,7 +13,8 @@ const ALWAYS = ['CAPABILITY', 'LOGIN', 'LOGOUT', 'ID', 'ENABLE', 'NAMESPACE', 'N
 export interface Surroundings {
   /** undefined when the password is wrong. */
   logIn(user: string, password: string): GmailMailbox | 'too many' | undefined;
-  isThrottled(command: string): boolean;
+  /** To whoever has asked for too much. */
+  refusalOf(command: string): string | undefined;
 }
 
 interface Seen {
@@ -53,10 +54,8 @@ export class GmailSession {
       return;
     }
     const { tag, name } = command;
-    if (!ALWAYS.includes(name) && this.around.isThrottled(name)) {
-      const refusal = 'NO [OVERQUOTA] Account exceeded command or bandwidth limits. (Failure)';
-      return this.say(`${tag} ${refusal}`);
-    }
+    const refusal = ALWAYS.includes(name) ? undefined : this.around.refusalOf(name);
+    if (refusal) return this.say(`${tag} ${refusal} (Failure)`);
     try {
       const done = this.perform(command);
       if (this.idling) return;

@@ -14,6 +14,9 @@ export class Gmail {
   port = 0;
   /** Commands that are refused from now on, since the person has asked for too much. */
   throttled: RegExp | undefined;
+  /** How it says so. */
+  refusal = 'NO [OVERQUOTA] Account exceeded command or bandwidth limits.';
+  refusals = 0;
   private readonly mailboxes = new Map<string, GmailMailbox>();
   private readonly connections = new Map<string, number>();
   private readonly server: Server;
@@ -27,7 +30,11 @@ export class Gmail {
       socket.on('error', () => {}); // a client that vanished; the tests see it from their own side
       socket.on('close', () => this.count(user, -1));
       new GmailSession(socket, {
-        isThrottled: command => this.throttled?.test(command) ?? false,
+        refusalOf: command => {
+          if (!this.throttled?.test(command)) return undefined;
+          this.refusals++;
+          return this.refusal;
+        },
         logIn: (name, password) => {
           if (!this.accepts(name, password)) return undefined;
           if (this.connectionsOf(name) === MOST_CONNECTIONS) return 'too many';

@@ -12,6 +12,8 @@ export interface Obstacles {
    * they are marked.
    */
   readonly isLoginRefused: boolean;
+  /** Gmail answers nothing for a while, since this account has asked for too much. */
+  readonly isTurnedAway: boolean;
   /** The mail server shows a certificate that nobody vouches for, or one that has expired. */
   readonly isCertificateRefused: boolean;
   /** Nothing can be stored: the disk is full, or does not answer. */
@@ -26,6 +28,7 @@ export const NO_OBSTACLES: Obstacles = {
   connectionError: false,
   isLoginAwaited: false,
   isLoginRefused: false,
+  isTurnedAway: false,
   isCertificateRefused: false,
   diskError: false,
   isMailboxFull: false,

@@ -41,6 +41,11 @@ class OnlineStatus extends QuenbyStore {
     return this.firstWith('diskError') === undefined;
   }
 
+  /** Whether Gmail answers an account no more for a while, since it has asked for too much. */
+  isTurnedAway(): boolean {
+    return this.firstWith('isTurnedAway') !== undefined;
+  }
+
   /** The first hosted mailbox whose password its mail server refuses. */
   refusedAccountId(): string | undefined {
     return this.firstWith('isLoginRefused');
@@ -90,7 +95,7 @@ class OnlineStatus extends QuenbyStore {
     const summary = () =>
       JSON.stringify([
         ...[this.isOnline(), this.hasRoomOnDisk(), this.refusedAccountId(), this.fullMailboxId()],
-        ...[this.unprovenAccountId(), this.unreadableFolder()],
+        ...[this.unprovenAccountId(), this.unreadableFolder(), this.isTurnedAway()],
       ]);
     const before = summary();
     update();

@@ -4,10 +4,11 @@ import { useEffect } from 'react';
 
 const ICON = 'wendmoor-offline.png';
 
-/** Tells why no new mail comes while the sync engines are at work: no network, or no room for it. */
+/** Tells why no new mail comes while the sync engines are at work: no network, no room for it, or a server that has had enough. */
 export function OfflineNotification() {
-  const { isOnline, hasRoom } = useStores([OnlineStatusStore], () => ({
+  const { isOnline, isTurnedAway, hasRoom } = useStores([OnlineStatusStore], () => ({
     isOnline: OnlineStatusStore.isOnline(),
+    isTurnedAway: OnlineStatusStore.isTurnedAway(),
     hasRoom: OnlineStatusStore.hasRoomOnDisk(),
   }));
   useEffect(() => {
@@ -22,6 +23,16 @@ export function OfflineNotification() {
         icon="wendmoor-error.png"
         title={localized('New mail cannot be stored: your disk is full.')}
         subtitle={localized('Make some room, and Quenby goes on by itself.')}
+      />
+    );
+  }
+  // To try now would only be one more question.
+  if (isTurnedAway) {
+    return (
+      <Notification
+        {...banner}
+        icon="wendmoor-error.png"
+        title={localized('Gmail bandwidth exceeded. Please try again later.')}
       />
     );
   }
