@@ -8,7 +8,12 @@ interface LogEntry {
     readonly responseStatus?: string;
     readonly responseText?: string;
     readonly serverResponseCode?: string;
+    readonly response?: string | ServerAnswer;
   };
+}
+
+interface ServerAnswer {
+  readonly attributes?: readonly { readonly section?: readonly { readonly value?: unknown }[] }[];
 }
 
 /** Why the server refused the last command. */
@@ -46,7 +51,8 @@ export class ProtocolLog implements Logger {
 
   warn({ err }: LogEntry): void {
     if (err?.responseStatus !== 'NO' && err?.responseStatus !== 'BAD') return;
-    this.lastRefusal = { text: err.responseText ?? '', code: err.serverResponseCode ?? '' };
+    const { responseText = '', serverResponseCode, response } = err;
+    this.lastRefusal = { text: responseText, code: serverResponseCode ?? codeIn(response) };
   }
 
   info(): void {
@@ -56,4 +62,10 @@ export class ProtocolLog implements Logger {
   error(): void {
     // The same error reaches the caller, who knows what it was doing.
   }
+}
+
+/** The library does not look for it when a FETCH is refused. */
+function codeIn(response: string | ServerAnswer | undefined): string {
+  const answer = typeof response === 'object' ? response : undefined;
+  return String(answer?.attributes?.[0]?.section?.[0]?.value ?? '').toUpperCase();
 }

@@ -3,6 +3,9 @@ import { TOO_MUCH_ASKED } from '../error-keys';
 /** The code for what the person has no right to. */
 export const NO_CHANGES_HERE = 'NOPERM';
 
+/** Codes that ask for patience. */
+const PASSING = ['UNAVAILABLE', 'INUSE'];
+
 /**
  * The server understood the command and said no: no right, no room, no such folder. Trying again
  * at once would not help, unlike after a lost connection.
@@ -26,7 +29,7 @@ export class ServerRefusal extends Error {
 
   /** It will be done in a while: there is nothing that the person could do about it. */
   get isPassing(): boolean {
-    return this.isForTooMuch;
+    return this.isForTooMuch || PASSING.includes(this.serverResponseCode);
   }
 
   /** Older servers say so in words only, as below. */

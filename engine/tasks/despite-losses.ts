@@ -11,6 +11,8 @@ import { unlessAborted } from '../unless-aborted';
 const WAITS = [2, 10, 20, 30, 60, 60, 60, 60, 60, 60, 60, 60].map(seconds => seconds * 1000);
 /** Between two tries while the server has had enough of this account. That can last for hours. */
 const UNTIL_WELCOME = 3 * 60_000;
+/** The same while it, or a folder, is only busy. */
+const UNTIL_FREE = 15_000;
 /** Waits in a row in which the line held. Then it is certain sooner. */
 const ENOUGH_CALM = 4;
 
@@ -31,7 +33,7 @@ export async function despiteLosses<Result>(
       return await work(hasTried);
     } catch (error) {
       if (error instanceof ServerRefusal && error.isPassing) {
-        await unlessAborted(pause(UNTIL_WELCOME), callOff);
+        await unlessAborted(pause(error.isForTooMuch ? UNTIL_WELCOME : UNTIL_FREE), callOff);
         continue;
       }
       const wait = WAITS[losses++];

@@ -223,7 +223,11 @@ it('wakes only what still waits, and leaves its labels', async () => {
   expect(onServer('Done')).toEqual(['Family', ALL].sort());
 });
 
-it('keeps mail archived while Gmail has had enough of this account', async () => {
+it.each([
+  'NO [OVERQUOTA] Account exceeded command or bandwidth limits.',
+  'NO [UNAVAILABLE] Try again later',
+])('keeps mail archived while the server answers "%s"', async refusal => {
+  bed.server.gmail!.refusal = refusal;
   add('Picnic', 'INBOX', 'Family');
   const engine = await bed.start();
   await expect.poll(() => shownIn('Picnic'), SOON).toEqual(['Family', 'INBOX']);
