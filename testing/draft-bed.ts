@@ -88,6 +88,7 @@ export class DraftBed {
       commands: new CommandRegistry(),
       keymaps: { getIsAltKeyDown: () => false },
       isComposerWindow: () => windowType === 'composer',
+      isVisible: () => true,
       newWindow: vi.fn(),
       close: vi.fn(),
     });

@@ -379,6 +379,16 @@ it('sends what was typed while the message was being saved for its way', async (
   expect(bed.tasksOf<any>('SendDraftTask')[0].draft.body).toBe('<div>Hi Ben</div>');
 });
 
+it('sends a message whose moment comes before all of it was saved', async () => {
+  const { headerMessageId } = await written();
+  const stop = Actions.queueTask.listen(() => {
+    stop();
+    Actions.sendDraft(headerMessageId, { delay: 0 });
+  });
+  Actions.sendDraft(headerMessageId, { delay: 1 });
+  await eventually(() => expect(bed.tasksOf('SendDraftTask')).toHaveLength(1));
+});
+
 it('sends what the person sees when the text of another computer is still to come', async () => {
   AppEnv.config.set('core.sending.undoSend', 0);
   const { session, headerMessageId } = await written();

@@ -19,7 +19,7 @@ import { DatabaseStore } from '../database-store';
 import { DraftEditingSession } from '../draft-editing-session';
 import { MessageBodyProcessor } from '../message-body-processor';
 import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
-import { noteNews } from './departures';
+import { departureOf, noteNews } from './departures';
 import * as OpenSessions from './open-sessions';
 import { tellOfReturn } from './returned-draft';
 import { unableToSync } from './unable-to-sync';
@@ -64,12 +64,16 @@ export class DraftSender {
   ): Promise<void> {
     const action = SendActionsStore.sendActionForKey(actionKey);
     if (!action) throw new Error(`Cant find send action ${actionKey} `);
-    // Whoever presses twice wants it sent once.
-    const sending =
-      this.underWay.get(headerMessageId) ??
-      new Sending(this.tellViews, headerMessageId, action, delay as number)
-        .run()
-        .finally(() => this.underWay.delete(headerMessageId));
+    const former = this.underWay.get(headerMessageId);
+    if (former) {
+      await former;
+      // Whoever presses twice wants it sent once. But its moment may have come before all of it was saved.
+      const isDueNow = delay === 0 && departureOf(headerMessageId) === 'held';
+      return isDueNow ? this.send(headerMessageId, { delay, actionKey }) : undefined;
+    }
+    const sending = new Sending(this.tellViews, headerMessageId, action, delay as number)
+      .run()
+      .finally(() => this.underWay.delete(headerMessageId));
     this.underWay.set(headerMessageId, sending);
     await sending;
   }
