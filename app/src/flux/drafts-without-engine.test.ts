@@ -94,6 +94,28 @@ it('keeps what is written until the account has a sync engine again', async () =
   await eventually(async () => expect(await onDisk()).toBe('[]'));
 });
 
+it('has a hidden program go on for mail that can leave, not for that of a refused account', async () => {
+  const { allMailHasLeft } = await import('./stores/drafts/departing-mail');
+  const { TaskQueue } = await import('./stores/task-queue');
+  const { SendDraftTask } = await import('./tasks/send-draft-task');
+  const queue = vi.spyOn(TaskQueue, 'queue');
+  const draft = await bed.modules.DraftFactory.createDraft();
+  queue.mockReturnValue([new SendDraftTask({ draft })]);
+  const isLeaving = vi.fn();
+  const allHasLeft = allMailHasLeft(isLeaving);
+  await vi.waitFor(() => expect(isLeaving).toHaveBeenCalledTimes(2), 5000);
+  bed.modules.Actions.updateAccount('ann', { syncState: 'invalid' });
+  await eventually(async () => {
+    isLeaving.mockClear();
+    await new Promise(resolve => setTimeout(resolve, 1100));
+    expect(isLeaving).not.toHaveBeenCalled();
+  });
+  queue.mockReturnValue([]);
+  await allHasLeft;
+  queue.mockRestore();
+  bed.modules.Actions.updateAccount('ann', { syncState: 'ok' });
+});
+
 it('tells of a full disk before what was written is lost, and before more is written', async () => {
   const { departingMail } = await import('./stores/drafts/departing-mail');
   const { OnlineStatusStore } = await import('./stores/online-status-store');
@@ -130,28 +152,6 @@ it('waits for a meeting whose guests are to be told, but not for a calendar that
     expect(await departingMail()).toBe('none');
   }
   queue.mockRestore();
-});
-
-it('has a hidden program go on for mail that can leave, not for that of a refused account', async () => {
-  const { allMailHasLeft } = await import('./stores/drafts/departing-mail');
-  const { TaskQueue } = await import('./stores/task-queue');
-  const { SendDraftTask } = await import('./tasks/send-draft-task');
-  const queue = vi.spyOn(TaskQueue, 'queue');
-  const draft = await bed.modules.DraftFactory.createDraft();
-  queue.mockReturnValue([new SendDraftTask({ draft })]);
-  const isLeaving = vi.fn();
-  const allHasLeft = allMailHasLeft(isLeaving);
-  await vi.waitFor(() => expect(isLeaving).toHaveBeenCalledTimes(2), 5000);
-  bed.modules.Actions.updateAccount('ann', { syncState: 'invalid' });
-  await eventually(async () => {
-    isLeaving.mockClear();
-    await new Promise(resolve => setTimeout(resolve, 1100));
-    expect(isLeaving).not.toHaveBeenCalled();
-  });
-  queue.mockReturnValue([]);
-  await allHasLeft;
-  queue.mockRestore();
-  bed.modules.Actions.updateAccount('ann', { syncState: 'ok' });
 });
 
 it('has on disk what is written while a sync engine rests after its crashes', async () => {

@@ -24,16 +24,16 @@ const LONGEST_WAIT_FOR_CALENDAR_MS = 10 * 60_000;
 /**
  * Resolves when all mail that the person has sent is out of this computer.
  *
- * @param onLeaving called at each look that finds some on its way
+ * @param onLeaving called at each look that finds some which is being sent
  */
 export async function allMailHasLeft(onLeaving: () => void): Promise<void> {
   // Where its schedule ends and its delivery begins, a message can be overlooked once.
   for (let isGone = false, wasGone = false; !wasGone || !isGone;) {
     wasGone = isGone;
-    const accountIds = await departingAccounts();
     // Of a message that was sent a moment ago, only its draft may be known so far.
-    isGone = accountIds.length === 0 && !hasUnsavedDrafts();
-    if (accountIds.some(canSend)) onLeaving();
+    isGone = (await departingAccounts()).length === 0 && !hasUnsavedDrafts();
+    // Tasks come to an end. What can still be taken back is over soon anyway.
+    if (TaskQueue.queue().some(task => sendsMail(task) && canSend(task.accountId))) onLeaving();
     await new Promise(resolve => setTimeout(resolve, INTERVAL_MS));
   }
 }
