@@ -220,8 +220,8 @@ export {
   showNoEditableCalendarsError,
 } from '../calendar/calendar-helpers';
 export { isNewAccount, LONGEST_WAIT_FOR_CALENDARS_MS } from '../calendar/new-account';
-export { inOrderOf } from '../calendar/calendar-order';
-export { areColleagues, isAlsoPersons, isColleagues } from '../calendar/colleagues-meetings';
+export { inOrderOf, ownFirst } from '../calendar/calendar-order';
+export { isAlsoPersons, isColleagues } from '../calendar/colleagues-meetings';
 export { copiesOfOwnGuests, copiesThatCount } from '../calendar/organizers-copies';
 export { extractMeetingDomain } from '../calendar/meeting-services';
 export {

@@ -1,12 +1,12 @@
 import { fromQuery } from 'quenby-observables';
 import {
-  areColleagues,
   arrivingICSAttachment,
   Calendar,
   DatabaseStore,
   Event,
   newerOf,
   noteShownInvitation,
+  ownFirst,
   readInvitation,
   type File,
   type Invitation,
@@ -47,8 +47,9 @@ export function useInvitation(message: Message, file: File): Invitation | null {
       fromQuery(DatabaseStore.findAll(Calendar)),
     ]).subscribe(([events, calendars]) => {
       // A colleague's copy tells nothing of the person's calendar.
-      const isColleagues = areColleagues(calendars as Calendar[]);
-      const event = (events as Event[]).find(copy => !isColleagues(copy));
+      const [event] = ownFirst(calendars as Calendar[])
+        .filter(({ isOthers }) => !isOthers)
+        .flatMap(({ id }) => (events as Event[]).filter(({ calendarId }) => calendarId === id));
       if (!event) return;
       try {
         setStored(readInvitation(event.ics));
