@@ -24,8 +24,6 @@ const MANNERS = {
 export class OfficeDav {
   /** Such as "REQUEST ben@example.org", in the order in which they have left. */
   readonly letters: string[] = [];
-  /** Whether others may only look at what is Kim's. */
-  isReadOnly = false;
 
   private constructor(
     private readonly manner: keyof typeof MANNERS,
@@ -56,7 +54,6 @@ export class OfficeDav {
     }
     if (!['PUT', 'DELETE'].includes(question.method)) return ask({ path, headers });
     if (path.includes('/staff/')) return { status: 412 };
-    if (isKims(path) && this.isReadOnly) return { status: 403 };
     const { authorization = '' } = headers as DavQuestion['headers'];
     const former = await ask({ method: 'GET', path, headers: { authorization }, text: '' });
     const before = former.status === 200 ? former.text! : '';
@@ -75,8 +72,7 @@ export class OfficeDav {
     const owner = `${MANNERS.SOGo.prefix}/${ownerOf(path.replace(MANNERS[this.manner].prefix, ''))}`;
     return response
       .replace('</resourcetype>', `${kinds.filter(Boolean).join('')}$&`)
-      .replace(/(<owner><href>)[^<]*/, this.manner === 'SOGo' ? `$1${owner}` : '$&')
-      .replace(isKims(path) && this.isReadOnly ? /<(all|write[-a-z]*) \/>/g : /$^/, '');
+      .replace(/(<owner><href>)[^<]*/, this.manner === 'SOGo' ? `$1${owner}` : '$&');
   };
 
   /** What is stored of a change, and who hears of it. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { DavRelay } from '../../testing/dav-relay';
 import { DavServer } from '../../testing/dav-server';
 import { engineAccount } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
@@ -23,8 +24,8 @@ const meeting = (method: string, uid: string, hour: number, ...lines: string[]) 
     .concat('END:VEVENT', 'END:VCALENDAR', '')
     .join('\r\n');
 
-const ready = async () => {
-  const settings = { dav_url: server.url };
+const ready = async (url = server.url) => {
+  const settings = { dav_url: url };
   const engine = await bed.start(engineAccount(bed.server, undefined, settings) as never);
   await expect.poll(() => bed.stored<CalendarJSON>('Calendar'), SOON).toHaveLength(2);
   const arrive = async (subject: string, ics: string, charset = 'utf-8') => {
@@ -58,6 +59,27 @@ it('enters an accepted invitation where the person sees it, in its own letters',
     expect(event?.cid).toBe(calendars[1 - index]!.id);
   }
 }, 120_000);
+
+it('enters a colleague’s invitation though the person can read her calendar', async () => {
+  const relay = await DavRelay.before(server.url);
+  relay.interfere = async ({ method }, ask) => {
+    if (method !== 'PROPFIND') return undefined;
+    const answer = await ask();
+    const text = answer.text!.replace(/<response><href>[^<]*absences.*?<\/response>/gs, response =>
+      response.replace(/<(all|write[-a-z]*) \/>/g, ''),
+    );
+    return { ...answer, text };
+  };
+  const ics = meeting('REQUEST', 'review', 10, 'ORGANIZER:mailto:ben@example.org', guest('ann'));
+  await server.request('PUT', `${ann}/absences/review.ics`, ics.replace('METHOD:REQUEST\r\n', ''));
+  const { arrive, accept } = await ready(relay.url);
+  await accept(await arrive('Come!', ics), ics);
+  const answers = bed
+    .stored<EventJSON>('Event')
+    .map(({ ics: text }) => /PARTSTAT=([\w-]+)/.exec(text)![1]);
+  expect(answers.sort()).toEqual(['ACCEPTED', 'NEEDS-ACTION']);
+  relay.stop();
+}, 60_000);
 
 it.each(['COUNTER', 'REQUEST'])(
   'leaves the person’s own meeting as it is, whatever a guest proposes by %s',
