@@ -309,7 +309,11 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     const before = this.state;
     this.change(native.state);
     const { isFocused, isFullScreen } = this.state;
-    if (isFocused !== before.isFocused) this.emit(isFocused ? 'focus' : 'blur');
+    if (isFocused !== before.isFocused) {
+      // The task bar asks nobody.
+      if (isFocused) this.bringIntoSight(LEAST_PART_OF_SHOWN);
+      this.emit(isFocused ? 'focus' : 'blur');
+    }
     if (isFullScreen !== before.isFullScreen) {
       this.emit(isFullScreen ? 'enter-full-screen' : 'leave-full-screen');
     }
