@@ -6,6 +6,9 @@ export interface DropZoneProps extends Omit<HTMLAttributes<HTMLDivElement>, 'onD
   readonly onDragStateChange?: (state: { readonly isDropping: boolean }) => void;
 }
 
+/** None of these come while something is dragged. */
+const AFTER_DRAGS = ['pointermove', 'keydown'];
+
 /** Part of a view that things can be dropped on. What it does not take goes on to the views around it. */
 export class DropZone extends Component<DropZoneProps> {
   static readonly displayName = 'DropZone';
@@ -14,6 +17,10 @@ export class DropZone extends Component<DropZoneProps> {
    * one before it leaves the other.
    */
   private depth = 0;
+
+  override componentWillUnmount() {
+    this.watchForEnd(false);
+  }
 
   override render() {
     const { shouldAcceptDrop: _, onDrop: _1, onDragStateChange: _2, ...passedOn } = this.props;
@@ -32,8 +39,7 @@ export class DropZone extends Component<DropZoneProps> {
   _onDrop(event: DragEvent): void {
     if (!this.props.shouldAcceptDrop(event)) return;
     event.stopPropagation();
-    this.depth = 0;
-    this.props.onDragStateChange?.({ isDropping: false });
+    this.endDrag();
     this.props.onDrop?.(event);
   }
 
@@ -51,8 +57,23 @@ export class DropZone extends Component<DropZoneProps> {
     if (!this.props.shouldAcceptDrop(event)) return;
     event.stopPropagation();
     this.depth += step;
-    if (this.depth === (step === 1 ? 1 : 0)) {
-      this.props.onDragStateChange?.({ isDropping: step === 1 });
+    if (this.depth <= 0) {
+      this.endDrag();
+    } else if (step === 1 && this.depth === 1) {
+      this.watchForEnd(true);
+      this.props.onDragStateChange?.({ isDropping: true });
     }
+  }
+
+  private readonly endDrag = () => {
+    this.depth = 0;
+    this.watchForEnd(false);
+    this.props.onDragStateChange?.({ isDropping: false });
+  };
+
+  /** A drag that another program has refused may end without a word. */
+  private watchForEnd(isOver: boolean) {
+    const change = isOver ? addEventListener : removeEventListener;
+    for (const type of AFTER_DRAGS) change(type, this.endDrag, true);
   }
 }

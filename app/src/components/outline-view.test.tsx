@@ -160,6 +160,18 @@ it('takes drops, and opens what is closed below a drag that rests', () => {
   expect([asked.at(-1), document.querySelector('[role="tree"]')]).toEqual(['open section', null]);
 });
 
+it('forgets a drag that ended without a word', () => {
+  render(tree('a', {}, { shouldAcceptDrop: () => true }));
+  const isDropping = () => row('a').parentElement!.classList.contains('dropping');
+  for (const _drag of ['first', 'next']) {
+    fire('dragenter', row('a'));
+    fire('dragenter', row('a').querySelector('.name')!);
+    expect(isDropping()).toBe(true);
+    fire('pointermove', document.body);
+    expect(isDropping()).toBe(false);
+  }
+});
+
 it('adds entries from its heading', () => {
   const onItemCreated = (name: string) => void asked.push(`add ${name}`);
   render(tree('a', { onItemCreated }));
