@@ -56,6 +56,19 @@ async function open(subject: string): Promise<void> {
   await browser.find(FRAME);
 }
 
+it('writes a letter by keyboard alone', async () => {
+  await browser.type('c');
+  await browser.find('.to-field :focus');
+  await browser.type('ben@example.org');
+  // Some menus lie between.
+  const isAtSubject = () =>
+    browser.evaluate(() => document.activeElement!.matches('[name=subject]'));
+  while (!(await isAtSubject())) await browser.type(KEYS.tab);
+  await browser.type(`Lunch${KEYS.tab}Dear Ben`);
+  await browser.find('.quenby-composer-overlay [data-slate-editor]', 'Dear Ben');
+  await browser.click('.quenby-composer-overlay [title^=Close]');
+});
+
 it('gives each message of a conversation as much room as it takes', async () => {
   await open('Trees');
   const roomLeft = () =>
@@ -75,6 +88,16 @@ it('opens links in a tab of their own', async () => {
   await browser.inFrame(FRAME, () => browser.click('a'));
   await expect.poll(() => requests).toEqual(['/confirm']);
   expect(await browser.tabs()).toHaveLength(2);
+});
+
+it('drags conversations instead of marking their words', async () => {
+  const row = '.thread-list .list-item';
+  const selects = () =>
+    browser.evaluate(
+      selector => getComputedStyle(document.querySelector(selector)!).webkitUserSelect,
+      row,
+    );
+  expect(await selects()).toBe('none');
 });
 
 /** Puts it there as if it had slipped past the cleaning, and presses whatever can be pressed. */
@@ -127,4 +150,19 @@ it('runs and loads nothing of a message, with and without its pictures', async (
   await status();
   await setTimeout(3000);
   await status();
+});
+
+it('shows the mail again to whoever goes on to another page and back', async () => {
+  await browser.evaluate(() => void Object.assign(window, { isFormerPage: true }));
+  await browser.goTo(`${bed.site}/help/`);
+  await browser.find('h1', 'Quenby Help');
+  await browser.goBack();
+  // Safari shows the former page for a moment, which has lost its hold of the mail.
+  const isThereAnew = () =>
+    browser
+      .evaluate(
+        () => !('isFormerPage' in window) && document.querySelector('.thread-list .list-item'),
+      )
+      .then(Boolean, () => false);
+  await expect.poll(isThereAnew, { timeout: 40_000 }).toBe(true);
 });

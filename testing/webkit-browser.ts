@@ -126,7 +126,7 @@ export class WebKitBrowser {
 async function ask<Answer>(method: string, address: string, body?: object): Promise<Answer> {
   const signal = AbortSignal.timeout(LIMIT_MS + 5000);
   const response = await fetch(address, { method, signal, body: body && JSON.stringify(body) });
-  const { value } = (await response.json()) as { value: Answer & { message?: string } };
-  if (!response.ok) throw new Error(`${method} ${address}: ${value.message}`);
+  const { value } = (await response.json()) as { value: Answer & { error?: string } };
+  if (!response.ok) throw new Error(`${method} ${address}: ${value.error}`);
   return value;
 }
