@@ -9,8 +9,9 @@ export async function copyPdfRenderer(staticFolder) {
   await mkdir(folder, { recursive: true });
   await Promise.all([
     // Some web servers know no type for the ending that these have, and no browser runs them then.
-    cp(join(library, 'build', 'pdf.min.mjs'), join(folder, 'pdf.js')),
-    cp(join(library, 'build', 'pdf.worker.min.mjs'), join(folder, 'pdf.worker.js')),
+    // The other build needs browsers of the last months, which many telephones never get.
+    cp(join(library, 'legacy', 'build', 'pdf.min.mjs'), join(folder, 'pdf.js')),
+    cp(join(library, 'legacy', 'build', 'pdf.worker.min.mjs'), join(folder, 'pdf.worker.js')),
     ...['LICENSE', 'cmaps', 'standard_fonts', 'wasm', 'iccs'].map(name =>
       cp(join(library, name), join(folder, name), { recursive: true }),
     ),
