@@ -46,8 +46,14 @@ try {
 }
 
 function write(name: string, css: string): void {
-  writeFileSync(join(site, `${name}.css`), css);
-  writeFileSync(join(site, `${name}-rtl.css`), mirrored(css));
+  const sheet = withNamesForSafari(css);
+  writeFileSync(join(site, `${name}.css`), sheet);
+  writeFileSync(join(site, `${name}-rtl.css`), mirrored(sheet));
+}
+
+/** Without them, whoever drags a conversation there marks its words instead. */
+function withNamesForSafari(css: string): string {
+  return css.replace(/(?<![\w-])user-select:[^;}]+/g, '-webkit-$&; $&');
 }
 
 /** As windows have it under this theme, so that what was compiled for them is found again. */
