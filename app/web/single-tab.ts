@@ -16,7 +16,10 @@ const DISPLACED = 'quenby.displaced';
 export async function claimReplica(giveUp: () => Promise<void>): Promise<void> {
   // Browsers without it keep the second tab's mail in memory.
   if (!navigator.locks) return;
-  const lost = () => void standAside(giveUp);
+  let wasLeft = false;
+  addEventListener('pagehide', () => (wasLeft = true));
+  // Safari keeps a page that one has left for whoever goes back, but not what the page holds.
+  const lost = () => (wasLeft ? reloadPage() : void standAside(giveUp));
   if (await claim({ ifAvailable: true }, lost)) return;
   setStatus(localized('Quenby is open in another tab.'));
   await useHerePressed();
