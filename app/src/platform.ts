@@ -4,6 +4,7 @@
  */
 export {
   getPlatform,
+  hasMacKeys,
   isBrowser,
   isLinux,
   isMac,

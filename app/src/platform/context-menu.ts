@@ -1,4 +1,4 @@
-import { hostOfWindow, isMac } from './current-platform';
+import { hostOfWindow, hasMacKeys } from './current-platform';
 import { element } from './dom-element';
 import { noteFocus } from './former-focus';
 import type { EditingCommand } from './host-page';
@@ -362,7 +362,7 @@ class MenuPanel {
 
 /** As it stands on the keys of this computer. */
 function shownKeys(accelerator: string): string {
-  return accelerator.replace('CmdOrCtrl', isMac() ? 'Cmd' : 'Ctrl');
+  return accelerator.replace('CmdOrCtrl', hasMacKeys() ? 'Cmd' : 'Ctrl');
 }
 
 interface MenuRow {

@@ -16,6 +16,11 @@ export function isMac(): boolean {
   return getPlatform() === 'darwin';
 }
 
+/** Whether the keyboard has the keys of a Mac. In a browser that says nothing more of the system. */
+export function hasMacKeys(): boolean {
+  return isMac() || (isBrowser() && /Mac|iP(hone|ad)/.test(navigator.platform));
+}
+
 export function isWindows(): boolean {
   return getPlatform() === 'win32';
 }

@@ -1,5 +1,5 @@
 import { localized } from '../../../intl';
-import { isMac } from '../../../platform';
+import { hasMacKeys } from '../../../platform';
 
 /** What each control of the toolbar changes. */
 const CONTROL_TEXTS: Readonly<Record<string, string>> = {
@@ -38,9 +38,9 @@ export function tooltipOf(type: string): string {
 }
 
 function writtenKeystroke(keystroke: string): string {
-  const names: Record<string, string> = isMac()
+  const names: Record<string, string> = hasMacKeys()
     ? { mod: '⌘', shift: '⇧', alt: '⌥', ctrl: '⌃' }
     : { mod: 'Ctrl', shift: 'Shift', alt: 'Alt', ctrl: 'Ctrl' };
   const keys = keystroke.split('+').map(key => names[key] ?? key.toUpperCase());
-  return keys.join(isMac() ? '' : '+');
+  return keys.join(hasMacKeys() ? '' : '+');
 }

@@ -21,7 +21,7 @@ function textOfChord(chord: string): string {
     .replace(/alt/gi, '⌥')
     .replace(/shift/gi, '⇧')
     .replace(/ctrl/gi, '^')
-    .replace(/mod/gi, Platform.isMac() ? '⌘' : '^');
+    .replace(/mod/gi, Platform.hasMacKeys() ? '⌘' : '^');
   if (signs !== chord) return signs.toUpperCase();
   return chord.length > 1 ? chord[0]!.toUpperCase() + chord.slice(1) : chord;
 }

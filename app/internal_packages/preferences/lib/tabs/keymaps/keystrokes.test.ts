@@ -6,7 +6,7 @@ const { platform } = vi.hoisted(() => ({ platform: { name: 'linux' } }));
 vi.mock('quenby-exports', () => ({
   localized: (text: string) => text,
   Platform: {
-    isMac: () => platform.name === 'darwin',
+    hasMacKeys: () => platform.name === 'darwin',
     isWindows: () => platform.name === 'win32',
   },
 }));
