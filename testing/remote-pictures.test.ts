@@ -33,7 +33,9 @@ const offer = (away: string) => `
 /** As many newsletters begin. The picture is as high as it is wide, which nobody knows before it is here. */
 const newsletter = (away: string) => `
   <style>html, body { height: 100% !important; margin: 0 }</style>
-  <p>Everything must go</p><img src="${away}/hat" style="width: 300px"><p>Unsubscribe</p>`;
+  <p style="color: #111">Everything must go</p><img src="${away}/hat" alt="A hat" style="width: 300px">
+  <table background="${away}/beach"><tr><td style="background: url(${away}/sand)">Summer <img src="${away}/sun" alt="sun"></td></tr></table>
+  <p>Unsubscribe</p>`;
 
 let running: ClientWithMail;
 let page: Page;
@@ -117,17 +119,36 @@ it('loads the pictures of one message when they are wanted', async () => {
   expect(requests.filter(path => path.startsWith('/second'))).toEqual([]);
 });
 
-it('shows a newsletter to its end when its pictures have come', async () => {
+/** How often the colours of each element are turned round: twice leaves them as they are. */
+const turns = (elements: Locator) =>
+  elements.evaluateAll(found =>
+    found.map(element => {
+      let count = 0;
+      for (let each: Element | null = element; each; each = each.parentElement) {
+        if (getComputedStyle(each).filter !== 'none') count += 1;
+      }
+      return count;
+    }),
+  );
+
+it('shows a newsletter to its end when its pictures have come, in their own colours', async () => {
+  const setting = 'core.reading.emailRenderMode';
+  await page.evaluate(name => AppEnv.config.set(name, 'dark'), setting);
   const message = await open('New hats');
+  const pictures = message.locator('img, table, td');
+  // The words that stand in their place are as light as all others.
+  expect(await turns(pictures)).toEqual([1, 1, 1, 1]);
   await showImages().click();
+  await expect.poll(() => turns(pictures)).toEqual([2, 2, 2, 2]);
   const end = message.getByText('Unsubscribe');
   const frame = page.locator('.message-iframe-container iframe');
   const roomBelow = async () => {
     const [text, all] = await Promise.all([end.boundingBox(), frame.boundingBox()]);
     return Math.abs(Math.round(all!.y + all!.height - text!.y - text!.height));
   };
-  await expect.poll(() => message.locator('img').evaluate(isLoaded)).toBe(true);
+  await expect.poll(() => message.locator('img').first().evaluate(isLoaded)).toBe(true);
   await expect.poll(roomBelow).toBe(0);
+  await page.evaluate(name => AppEnv.config.set(name, 'theme'), setting);
 });
 
 it('loads them in an answer as well, also in a window of its own', async () => {

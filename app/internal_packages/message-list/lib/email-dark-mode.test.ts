@@ -66,7 +66,8 @@ it.each(['qz-invert', 'qz-native-dark', 'qz-plain-dark'])(
 );
 
 it('turns only the white letter on a dark page', async () => {
-  const letters = `${table('white')}<div style="background: #222">${table('#eee')}</div>`;
+  const logo = '<img alt="Hats" style="background: #ddd">';
+  const letters = `${logo}${table('white')}<div style="background: #222">${table('#eee')}</div>`;
   expect(await strategyFor(page(`${letters}<p style="background: #003">a</p>`))).toBe(
     'native-dark',
   );

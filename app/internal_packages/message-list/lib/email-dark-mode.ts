@@ -35,6 +35,18 @@ body.qz-native-dark, body.qz-plain-dark { color: #e8e8e8; color-scheme: dark; }
 body.qz-native-dark blockquote, body.qz-plain-dark blockquote { border-color: #55575e !important; }
 `;
 
+const PICTURE_BEHIND = ':is([background*="//"], [style*="url("])';
+
+/**
+ * A picture behind text keeps its own colours, too, and so does the text, which was chosen for it. While no
+ * picture loads, such text would stand on nothing.
+ */
+export const DARK_RULES_WITH_PICTURES = `
+:is(body.qz-invert, .${TURNED}) ${PICTURE_BEHIND} {
+  filter: invert(1) hue-rotate(180deg);
+  & :is(${PICTURE_BEHIND}, img, video) { filter: none; }
+}`;
+
 /** Enough to judge by; newsletters have thousands of elements. */
 const MAX_NODES = 250;
 const MAX_DEPTH = 10;
@@ -94,6 +106,8 @@ export function turnLightParts(doc: Document): void {
     for (const child of element.children) {
       examined += 1;
       if (examined > MAX_NODES) return;
+      // The ground of a picture belongs to it.
+      if (child.localName === 'img') continue;
       if (backgroundOf(child)?.isLight) child.classList.add(TURNED);
       else examine(child);
     }

@@ -1,5 +1,10 @@
 import { Platform, QuotedHTMLTransformer, RemoteContentPolicy } from 'quenby-exports';
-import { chooseEmailDarkStrategy, turnLightParts, type DarkStrategy } from './email-dark-mode';
+import {
+  chooseEmailDarkStrategy,
+  DARK_RULES_WITH_PICTURES,
+  turnLightParts,
+  type DarkStrategy,
+} from './email-dark-mode';
 import EmailFrameStylesStore from './email-frame-styles-store';
 import { followDirection, forgetFrameHeight } from './frame-layout';
 
@@ -18,13 +23,17 @@ const NO_LOOKUPS = '<meta http-equiv="x-dns-prefetch-control" content="off">';
 
 /**
  * Pictures that may not load leave their place empty, instead of a sign that something is broken. One
- * that names its size keeps its proportions: the drawing has none of its own.
+ * that names its size keeps its proportions: the drawing has none of its own. Where words stand in its
+ * place, these take the colours of the text around them.
  */
 const STYLE_OF_BLOCKED = `
-img:is([src="#"], [src^="http" i]):is(:not([alt]), [alt=""]) {
-  content: url("data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7");
-  &[width][height] {
-    content: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg'/%3E");
+img[src="#"] {
+  filter: none !important;
+  &:is(:not([alt]), [alt=""]) {
+    content: url("data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7");
+    &[width][height] {
+      content: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg'/%3E");
+    }
   }
 }`;
 
@@ -89,7 +98,7 @@ function prepared({ content, isPlainText, showQuotedText }: FrameContent) {
     policy: isBlocked
       ? RemoteContentPolicy.remoteContentBlockedPolicy()
       : POLICY_WITH_REMOTE_CONTENT,
-    styles: isBlocked ? STYLE_OF_BLOCKED : '',
+    styles: isBlocked ? STYLE_OF_BLOCKED : DARK_RULES_WITH_PICTURES,
     html:
       showQuotedText || isPlainText
         ? body

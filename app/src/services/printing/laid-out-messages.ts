@@ -14,6 +14,7 @@ export const MESSAGE_FRAMES = 'iframe[data-message-id]';
 /** A sheet has no scroll bars and no dark side, and nobody searches it. */
 const ON_PAPER = `
 html, body { overflow: visible !important; background: none !important; }
+.qz-turned, .qz-turned * { filter: none !important; }
 search-match, .search-match { all: unset; }
 `;
 

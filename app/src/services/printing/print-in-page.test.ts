@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { openPageModule } from '../../../../testing/page-module';
 import type { PrintedView } from './print-in-page';
 
-const LIGHT = '<style>html, body { color: #eeeeee }</style>';
+const LIGHT = '<style>html, body { color: #eeeeee } .qz-turned { filter: invert(1) }</style>';
 
 it('prints the messages of a dark page in black, each below its sender, and cleans up', async () => {
   const { page, close } = await openPageModule('app/src/services/printing/print-in-page.ts');
@@ -17,7 +17,7 @@ it('prints the messages of a dark page in black, each below its sender, and clea
         html: `<head>${LIGHT}</head><body><p>From Ben</p></body>`,
         policy: "default-src 'none'",
       },
-      ann: { html: `<head>${LIGHT}</head><body><p>From Ann</p></body>` },
+      ann: { html: `<head>${LIGHT}</head><body><p class="qz-turned">From Ann</p></body>` },
     },
   };
   const printed = await page.evaluate(async view => {
@@ -25,16 +25,17 @@ it('prints the messages of a dark page in black, each below its sender, and clea
     const { title, body } = document.querySelector('iframe')!.contentDocument!;
     const texts = [...body.querySelectorAll('section')].map(section => {
       const text = section.querySelector('.printed-message')?.shadowRoot!.querySelector('p');
-      return [section.textContent, text?.textContent, text && getComputedStyle(text).color];
+      const style = text && getComputedStyle(text);
+      return [section.textContent, text?.textContent, style && `${style.color} ${style.filter}`];
     });
     return { title, texts, scrolls: body.querySelector('.scroll-region') !== null };
   }, view);
   expect(printed).toEqual({
     title: 'Lunch',
     texts: [
-      ['ann', 'From Ann', 'rgb(0, 0, 0)'],
+      ['ann', 'From Ann', 'rgb(0, 0, 0) none'],
       ['loading', undefined, undefined],
-      ['ben', 'From Ben', 'rgb(0, 0, 0)'],
+      ['ben', 'From Ben', 'rgb(0, 0, 0) none'],
     ],
     scrolls: false,
   });
