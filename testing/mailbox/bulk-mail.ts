@@ -21,7 +21,8 @@ const domainOf = (email: string) => email.split('@')[1]!;
 const page = (colour: string, preview: string, content: string) =>
   `<!DOCTYPE html>
 <html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<style>@media (max-width: 600px) { .column { display: block !important; width: 100% !important; } img { height: auto !important; } }
+<style>html, body { height: 100% !important; }
+@media (max-width: 600px) { .column { display: block !important; width: 100% !important; } img { height: auto !important; } }
 a:hover { text-decoration: underline !important; }</style></head>
 <body style="margin:0;padding:0;background-color:#f2f1ed;">
 <div style="display:none;max-height:0;overflow:hidden;">${preview}</div>
@@ -34,15 +35,19 @@ ${content}
 const row = (style: string, content: string) =>
   `<tr><td style="padding:16px 32px;${style}">${content}</td></tr>`;
 
-export function newsletter(by: Newsletter, occasion: Occasion): FiledLetter {
+export function newsletter(
+  by: Newsletter,
+  occasion: Occasion,
+  pictures = `https://images.${domainOf(by.email)}`,
+): FiledLetter {
   const { random, end, owner } = occasion;
   const stories = random.shuffled(by.stories).slice(0, random.between(2, 4));
   const host = domainOf(by.email);
   const issue = random.hex(8);
   const unsubscribe = `https://${host}/unsubscribe/${issue}`;
-  const picture = (name: string, width: number, height: number) =>
-    `<img src="https://images.${host}/${issue}/${name}.jpg" width="${width}" height="${height}" alt="" ` +
-    `style="display:block;width:${width}px;max-width:100%;background-color:${by.colour}22;border:0;">`;
+  const picture = (name: string, title: string) =>
+    `<img src="${pictures}/${issue}/${name}.png" width="180" height="120" alt="${title}" ` +
+    `style="display:block;width:180px;max-width:100%;background-color:${by.colour}22;border:0;">`;
   const [first, ...others] = stories.map(([title, text], i) => ({
     title: escapeHtml(title),
     text: escapeHtml(text),
@@ -53,8 +58,7 @@ export function newsletter(by: Newsletter, occasion: Occasion): FiledLetter {
     first!.text,
     [
       row(`font-size:13px;color:#777777;`, `${escapeHtml(by.name)} &middot; ${dayAndMonth(end)}`),
-      row('padding-top:0;font-size:26px;line-height:32px;', by.greeting),
-      `<tr><td>${picture('cover', 600, 260)}</td></tr>`,
+      `<tr><td background="${pictures}/${issue}/cover.png" bgcolor="${by.colour}" height="260" valign="bottom" style="background-size:cover;padding:16px 32px;font-size:26px;line-height:32px;color:#ffffff;">${by.greeting}</td></tr>`,
       row(
         '',
         `<h2 style="margin:8px 0;font-size:21px;">${first!.title}</h2><p style="margin:0 0 12px;font-size:16px;line-height:25px;">${first!.text}</p>${first!.link}`,
@@ -63,7 +67,7 @@ export function newsletter(by: Newsletter, occasion: Occasion): FiledLetter {
         row(
           'border-top:1px solid #e5e2da;',
           `<table role="presentation" width="100%" cellpadding="0" cellspacing="0" border="0"><tr>
-<td class="column" width="180" valign="top" style="padding-right:20px;">${picture(`story-${i + 1}`, 180, 120)}</td>
+<td class="column" width="180" valign="top" style="padding-right:20px;">${picture(`story-${i + 1}`, story.title)}</td>
 <td class="column" valign="top"><h3 style="margin:0 0 6px;font-size:17px;">${story.title}</h3><p style="margin:0 0 8px;font-size:15px;line-height:22px;">${story.text}</p>${story.link}</td>
 </tr></table>`,
         ),

@@ -22,6 +22,8 @@ export interface MailboxOptions {
   readonly life?: Owner['life'];
   /** Another number gives another mailbox, the same number the same one. */
   readonly seed?: number;
+  /** Where newsletters have their pictures; nowhere if absent. */
+  readonly pictures?: string;
   /** When the newest message arrives; now if absent. */
   readonly until?: Date;
 }
@@ -42,7 +44,7 @@ export function* mailbox(options: MailboxOptions): Generator<MailboxMessage> {
   const { email, messages, life = 'private', seed = 1, until = new Date() } = options;
   const random = new Random(seed);
   const owner: Owner = { name: 'Nora Lind', email, life, language: 'en', program: 'webmail' };
-  const next = writersOf(life, random);
+  const next = writersOf(life, random, options.pictures);
   const daysForEach = Math.min(1 / MESSAGES_A_DAY, MOST_DAYS / messages);
 
   let left = messages;
@@ -113,7 +115,7 @@ export function fillGmail(gmail: GmailMailbox, options: MailboxOptions): void {
 }
 
 /** Writes one conversation of any sort; `age` in days. */
-function writersOf(life: Owner['life'], random: Random) {
+function writersOf(life: Owner['life'], random: Random, pictures?: string) {
   const isOurs = (item: { life: Owner['life'] }) => item.life === life;
   const decks = {
     conversations: new Deck(conversations.filter(isOurs), random),
@@ -126,7 +128,7 @@ function writersOf(life: Owner['life'], random: Random) {
     const sort = random.next();
     // The first screen shows people who know each other; the crowd is further down.
     if (sort < 0.5) return conversation(decks.conversations.draw(), occasion, age < 30 ? 0 : 0.6);
-    if (sort < 0.68) return [newsletter(decks.newsletters.draw(), occasion)];
+    if (sort < 0.68) return [newsletter(decks.newsletters.draw(), occasion, pictures)];
     if (sort < 0.73) return receipt(decks.shops.draw(), occasion);
     if (sort < 0.87) return [notice(decks.notices.draw(), occasion, 'notice')];
     if (sort < 0.93) return invitation(occasion);

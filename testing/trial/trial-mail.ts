@@ -1,5 +1,9 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { startMailServer, type MailServer } from '../mail-server';
 import { fillGmail, fillMailbox } from '../mailbox/mailbox';
+import { picture, pictureCount } from '../mailbox/pictures';
 import { trialAccounts } from './accounts';
 
 export interface TrialMail {
@@ -18,12 +22,24 @@ export async function startTrialMail({
   megabits = Infinity,
 }: TrialMail): Promise<MailServer> {
   const server = await startMailServer({ accounts: trialAccounts, ...(isGmail && { gmail: {} }) });
+  const pictures = await servePictures();
   for (const [seed, { email, life }] of trialAccounts.entries()) {
-    const mail = { email, life, messages: seed === 0 ? messages : 400, seed };
+    const mail = { email, life, messages: seed === 0 ? messages : 400, seed, pictures };
     if (server.gmail) fillGmail(server.gmail.mailbox(email), mail);
     else fillMailbox(server.mailbox(email), mail);
   }
   const { up, down } = server.imap.network;
   up.bytesPerSecond = down.bytesPerSecond = (megabits * 1_000_000) / 8;
   return server;
+}
+
+/** What newsletters show to those who want to see it. Gives its address; it ends with this process. */
+async function servePictures(): Promise<string> {
+  const server = createServer(({ url = '' }, response) => {
+    const content = picture(url.charCodeAt(1) % pictureCount);
+    response.setHeader('Content-Type', 'image/png').end(content);
+  });
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  server.unref();
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
