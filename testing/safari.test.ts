@@ -34,6 +34,21 @@ beforeAll(async () => {
   }
   deliver('Account', `<a href="${away}/confirm">Confirm your address</a>`);
   deliver('Hostile', attacks(away));
+  const enclosed = letter('Enclosed', { headers, text: attacks(away) });
+  bed.mail.deliver(
+    bed.ann.email,
+    letter('Forwarded', {
+      headers: ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=b'],
+      text: [
+        ...[
+          '--b',
+          'Content-Type: message/rfc822',
+          'Content-Disposition: attachment; filename=a.eml',
+        ],
+        ...['', enclosed, '--b--'],
+      ].join('\r\n'),
+    }),
+  );
 
   browser = await WebKitBrowser.open();
   await browser.goTo(bed.site);
@@ -150,6 +165,21 @@ it('runs and loads nothing of a message, with and without its pictures', async (
   await status();
   await setTimeout(3000);
   await status();
+});
+
+it('runs and loads nothing of an attached message either, and closes it by a key', async () => {
+  requests.length = 0;
+  await browser.click('.thread-list .list-item', 'Forwarded');
+  await browser.click('.file-attachment-item [aria-label=Preview]');
+  const preview = '.attachment-preview-document';
+  await browser.inFrame(preview, async () => {
+    await browser.click('p', 'The end of the message');
+    await browser.type(KEYS.escape);
+  });
+  const isOpen = () => browser.evaluate(name => document.querySelector(name) !== null, preview);
+  await expect.poll(isOpen).toBe(false);
+  expect(requests).toEqual([]);
+  expect(await browser.evaluate(() => 'caught' in window)).toBe(false);
 });
 
 it('shows the mail again to whoever goes on to another page and back', async () => {

@@ -14,7 +14,7 @@ type Element = Readonly<Record<string, string>>;
 const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
 
 /** The keys that are no letters, as the driver knows them. */
-export const KEYS = { tab: '\uE004', enter: '\uE007', control: '\uE009' } as const;
+export const KEYS = { tab: '\uE004', enter: '\uE007', escape: '\uE00C' } as const;
 
 /** The engine of Safari in a window of its own, with one person at it. */
 export class WebKitBrowser {

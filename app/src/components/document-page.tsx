@@ -37,10 +37,10 @@ export function DocumentPage({ html, isMail = false }: DocumentPageProps) {
   );
 }
 
-/** The window closes by one of them, wherever the focus is. */
+/** What shows the page closes by one of them, wherever the focus is. */
 function passOnKeys(frame: HTMLIFrameElement) {
   frame.contentDocument!.addEventListener('keydown', ({ key }) =>
-    window.dispatchEvent(new KeyboardEvent('keydown', { key })),
+    frame.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true })),
   );
 }
 
