@@ -14,6 +14,7 @@ import { unconfirmed } from './unconfirmed';
 
 const LONGEST_CONNECT = 20_000;
 const LONGEST_SILENCE = 60_000;
+const BETWEEN_LOOKS = 5000;
 /** By then a server that has said anything has greeted. */
 const LONGEST_GREETING = 5000;
 /** For a server to show that it is still there. */
@@ -60,6 +61,8 @@ export interface ListedFolder {
  * the connection is gone. Folder paths are in modified UTF-7, as in the database.
  */
 export class ImapSession {
+  private lastUnderWay = 0;
+
   private constructor(
     private readonly client: ImapFlow,
     private readonly protocol: ProtocolLog,
@@ -155,12 +158,15 @@ export class ImapSession {
     flags: readonly string[],
     arrivedAt?: Date,
   ): Promise<{ readonly uid?: number }> {
+    const timer = setInterval(this.stayAwake, BETWEEN_LOOKS);
     try {
       const added = await this.client.append(imapUtf7.decode(path), message, [...flags], arrivedAt);
       return added || this.refused(`APPEND ${path}`);
     } catch (error) {
       if (isRefusal(error)) this.refused(`APPEND ${path}`);
       throw error;
+    } finally {
+      clearInterval(timer);
     }
   }
 
@@ -210,15 +216,26 @@ export class ImapSession {
   }
 
   async traffic(): Promise<Traffic> {
-    // The library's types leave it out. By what it has sent itself, a message is gone long before it has left.
-    const { socket } = this.client as unknown as { readonly socket?: Socket };
-    const underWay = socket ? await unconfirmed(socket) : 0;
+    // By what the library has sent itself, a message is gone long before it has left.
+    const underWay = this.socket ? await unconfirmed(this.socket) : 0;
     return { received: this.client.stats().received, underWay };
   }
 
   close(): void {
     this.client.close();
   }
+
+  /** The library's types leave it out. */
+  private get socket(): Socket | undefined {
+    return (this.client as unknown as { readonly socket?: Socket }).socket;
+  }
+
+  /** To the socket it is silence when the system has the last megabytes, and brings them there for a minute. */
+  private readonly stayAwake = async (): Promise<void> => {
+    const { underWay } = await this.traffic();
+    if (underWay > 0 && underWay !== this.lastUnderWay) this.socket?.setTimeout(LONGEST_SILENCE);
+    this.lastUnderWay = underWay;
+  };
 
   private async asking<T>(what: string, command: () => Promise<T>): Promise<T> {
     try {
