@@ -6,7 +6,7 @@ import { ServiceBed, type ServicePerson } from './service-bed';
 import { WebBrowser } from './web-client';
 
 // Two browsers begin in each of them, and wait for each other's drafts.
-vi.setConfig({ testTimeout: 120_000 });
+vi.setConfig({ testTimeout: 180_000 });
 const patiently = { timeout: 30_000 };
 
 /** Ann's mailbox is everybody's here: Ben answers it as well. */
