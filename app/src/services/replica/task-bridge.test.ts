@@ -144,6 +144,13 @@ it.each([
   },
 );
 
+it('fetches the text of an open message as soon as the service has room again', async () => {
+  answers = Array(8).fill(507);
+  Actions.fetchBodies([new Message({ id: 'm', accountId: 'a/b' })]);
+  await seconds(60);
+  expect([posted.length, page.dialogs]).toEqual([9, []]);
+});
+
 it('makes up for what somebody has read without a connection, and does not interrupt them', async () => {
   Object.assign(AppEnv, { drovanBridge: { sendSyncMailNow() {} } });
   const { OnlineStatusStore } = await import('../../flux/stores/online-status-store');

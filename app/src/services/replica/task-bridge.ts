@@ -36,6 +36,8 @@ import { applyDraft, dropSetAside } from './replica-writer';
 import { isWriting, saveWriting } from './written-tasks';
 
 const BEFORE_REPORT_MS = 500;
+/** Until somebody may have made room on the service's disk. */
+const WHILE_FULL_MS = 30_000;
 
 let hasStarted = false;
 /** Failures that the person is about to be told of, all at once. */
@@ -222,6 +224,9 @@ async function deliverWhenOnline(accountId: string, message: ClientMessage): Pro
     await deliver(accountId, message);
   } catch (error) {
     console.warn(`[task-bridge] ${message.type} failed again:`, error);
+    if (error instanceof ServiceFull) {
+      setTimeout(() => void deliverWhenOnline(accountId, message), WHILE_FULL_MS);
+    }
   }
 }
 
