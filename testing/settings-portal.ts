@@ -16,10 +16,17 @@ export interface SettingsPortal {
 export async function startSettingsPortal(busAddress: string): Promise<SettingsPortal> {
   const bus = await SessionBus.connect(busAddress);
   const settings = new Map<string, Variant>();
+  /** Of a second service, which knows nothing of this desktop. */
+  const others: [string, Variant][] = [['color-scheme', ['u', 0]]];
   bus.serve(PATH, {
     [FILE_CHOOSER]: { properties: (): Record<string, Variant> => ({ version: ['u', 1] }) },
     [SETTINGS]: {
-      methods: { ReadAll: { answer: 'a{sa{sv}}', run: () => [[[APPEARANCE, [...settings]]]] } },
+      methods: {
+        ReadAll: {
+          answer: 'a{sa{sv}}',
+          run: () => [[[...settings], others].map(group => [APPEARANCE, group])],
+        },
+      },
     },
   });
   const set = (name: string, value: Variant) => {

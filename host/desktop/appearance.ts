@@ -44,7 +44,9 @@ export class Appearance extends EventEmitter<HostAppearanceEvents> implements Ho
         { destination: PORTAL, ...SETTINGS, ...all },
         ANSWER_LIMIT_MS,
       );
-      for (const [, settings] of namespaces as [string, [string, Value][]][]) this.take(settings);
+      const settings = (namespaces as [string, [string, Value][]][]).flatMap(([, each]) => each);
+      // Several services may answer. The desktop's own comes first, and has the last word.
+      this.take(settings.reverse());
     } catch {
       this.desktopBus.lacks('portal that tells its colours');
     }
