@@ -1,4 +1,11 @@
-import { useEffect, useRef, useState, type PointerEvent, type RefObject } from 'react';
+import {
+  useEffect,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type PointerEvent,
+  type RefObject,
+} from 'react';
 import { createRoot } from 'react-dom/client';
 import { Actions, type ComposerOptions } from '../flux/actions';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
@@ -11,6 +18,7 @@ import {
   onPoppedOutDraftsChange,
   setDraftPoppedOut,
 } from '../services/popped-out-drafts';
+import * as TypedAhead from '../services/typed-ahead/typed-ahead';
 import { useStores } from './use-stores';
 
 /** In pixels, from the edges of the page. */
@@ -34,6 +42,7 @@ function show(headerMessageId: string, caret: ComposerOptions['caret']) {
     console.warn('[composer-overlay] no Composer component registered');
     return;
   }
+  const giveFocusBack = TypedAhead.noteFormerFocus();
   setDraftPoppedOut(headerMessageId, true);
   const host = document.createElement('div');
   host.id = `quenby-composer-overlay-${headerMessageId}`;
@@ -45,8 +54,10 @@ function show(headerMessageId: string, caret: ComposerOptions['caret']) {
     if (isDraftPoppedOut(headerMessageId)) return;
     stop();
     hasClosed();
+    const hadFocus = host.contains(document.activeElement);
     root.unmount();
     host.remove();
+    if (hadFocus) giveFocusBack();
   });
   root.render(<Overlay {...{ headerMessageId, caret, Composer, close }} />);
 }
@@ -72,6 +83,7 @@ function Overlay({ headerMessageId, caret, Composer, close }: OverlayProps) {
   const [isExpanded, setExpanded] = useState(false);
   const [place, setPlace] = useState<Place>({});
   const box = useRef<HTMLElement>(null);
+  const closeButton = useRef<HTMLButtonElement>(null);
   const composer = useRef<{ focus(): void }>(null);
   const layout = isCompact ? 'compact' : isExpanded ? 'expanded' : 'docked';
   useEffect(() => setPlace({}), [layout]);
@@ -102,6 +114,15 @@ function Overlay({ headerMessageId, caret, Composer, close }: OverlayProps) {
       }));
     });
 
+  /** Tab goes round within the composer. Without another key, nobody would get out by keyboard. */
+  const leaveByEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.ctrlKey || event.metaKey) return;
+    if (event.defaultPrevented || event.nativeEvent.isComposing) return;
+    // The conversation below would hear it, and close.
+    event.stopPropagation();
+    closeButton.current!.focus();
+  };
+
   const expandLabel = localized('Expand / restore');
   const closeLabel = localized('Close (draft is saved)');
   return (
@@ -111,6 +132,7 @@ function Overlay({ headerMessageId, caret, Composer, close }: OverlayProps) {
       aria-label={localized('New Message')}
       dir={isRTL ? 'rtl' : undefined}
       style={layout === 'docked' ? place : undefined}
+      onKeyDown={leaveByEscape}
     >
       <header className="composer-overlay-header" onPointerDown={move}>
         <span>{localized('New Message')}</span>
@@ -123,6 +145,7 @@ function Overlay({ headerMessageId, caret, Composer, close }: OverlayProps) {
           ⤢
         </button>
         <button
+          ref={closeButton}
           className="composer-overlay-close"
           title={closeLabel}
           aria-label={closeLabel}

@@ -2,6 +2,7 @@
  * What the person types before there is a composer for it. It must neither be lost, nor be taken for
  * shortcuts, nor get into another letter.
  */
+import { noteFocus } from '../../platform/former-focus';
 import type { TypedText } from './typed-text';
 import { waitingFor, waitingTexts, type Place } from './waiting-text';
 
@@ -19,7 +20,7 @@ export function placeOf(headerMessageId: string): Place | null {
  * that an input method is at.
  */
 export function keepsFocusFrom(headerMessageId: string): boolean {
-  const holder = [...waitingTexts].find(text => text.hasFocus());
+  const holder = textWithFocus();
   if (!holder) return false;
   return holder.isInWord() || holder !== waitingFor(headerMessageId, 'this window');
 }
@@ -30,6 +31,14 @@ export function afterWord(headerMessageId: string, act: () => void): void {
   if (text) text.afterWord(act);
   else act();
 }
+
+/** Notes who had the keyboard before the person wished to write. The result gives it back. */
+export function noteFormerFocus(): () => void {
+  const holder = textWithFocus();
+  return holder ? () => holder.giveFocusBack() : noteFocus();
+}
+
+const textWithFocus = () => [...waitingTexts].find(text => text.hasFocus());
 
 /** Gives a composer of this window its text, only once. */
 export function take(headerMessageId: string): TypedText | null {

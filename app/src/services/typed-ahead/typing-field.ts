@@ -14,7 +14,7 @@ const LONGEST_PAUSE_MS = 1000;
  * shortcuts, and archives the conversation.
  */
 export class TypingField {
-  private readonly giveFocusBack = noteFocus();
+  readonly giveFocusBack = noteFocus();
   private readonly element = document.createElement('textarea');
   private readonly pasted: PastedContent[] = [];
   /** An input method is still at a word, which the loss of the focus would break. */

@@ -91,6 +91,11 @@ export class WaitingText {
     this.field.afterWord(act);
   }
 
+  /** To whoever had it before this text. */
+  giveFocusBack(): void {
+    this.field.giveFocusBack();
+  }
+
   putBefore(typed: TypedText): void {
     this.field.putBefore(typed);
   }
