@@ -1,6 +1,6 @@
 import { MailOnlyNote, RetinaImg, usePassingTime, useStores } from 'quenby-component-kit';
 import { localized, Platform, TypedForm, type Todo } from 'quenby-exports';
-import { useEffect, useState, type FormEvent } from 'react';
+import { useEffect, useId, useState, type FormEvent } from 'react';
 import { tellWhy } from './add-to-tasks-button';
 import { dueOf } from './due-of';
 import { TodoStore } from './todo-store';
@@ -95,6 +95,8 @@ function TodoList({ todos }: { readonly todos: readonly Todo[] }) {
 function TodoRow({ todo }: { readonly todo: Todo }) {
   const { title, completed } = todo;
   const due = dueOf(todo);
+  // Or nobody could hear which task a control belongs to.
+  const titleId = useId();
   const isOverdue = usePassingTime(() => !completed && due > 0 && due * 1000 < Date.now());
   return (
     <li className={`task ${completed ? 'completed' : ''}`}>
@@ -102,10 +104,13 @@ function TodoRow({ todo }: { readonly todo: Todo }) {
         type="checkbox"
         checked={Boolean(completed)}
         aria-label={completed ? localized('Mark as not completed') : localized('Mark as completed')}
+        aria-describedby={titleId}
         onChange={() => TodoStore.toggleTodo(todo)}
       />
       <div className="task-text">
-        <div className="task-title">{title || localized('Untitled task')}</div>
+        <div id={titleId} className="task-title">
+          {title || localized('Untitled task')}
+        </div>
         {due > 0 && <div className={`task-due ${isOverdue ? 'overdue' : ''}`}>{dueText(due)}</div>}
       </div>
       <button
@@ -113,6 +118,7 @@ function TodoRow({ todo }: { readonly todo: Todo }) {
         className="btn btn-icon task-delete"
         title={localized('Delete task')}
         aria-label={localized('Delete task')}
+        aria-describedby={titleId}
         onClick={() => TodoStore.deleteTodo(todo)}
       >
         <RetinaImg name="toolbar-trash.png" mode={RetinaImg.Mode.ContentIsMask} />
