@@ -294,6 +294,8 @@ it('always has the focus on what a screen reader is to read, and a key that lead
   await opened('Offer');
   await page.keyboard.press('Enter');
   await expect.poll(focused, patiently).toBe('heading Offer');
+  await page.keyboard.press('Escape');
+  await expect.poll(focused, patiently).toMatch(/^listbox /);
 });
 
 it('opens a draft by keys', async () => {

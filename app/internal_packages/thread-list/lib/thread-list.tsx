@@ -48,10 +48,17 @@ export class ThreadList extends Component<object, ThreadListState> {
     element.addEventListener('contextmenu', this.showContextMenu);
     // From the list alone: in an open message the key belongs to what has the focus there.
     const enter = AppEnv.commands.add(element, 'core:focus-item', goToConversation);
+    const leave = AppEnv.commands.add(document.body, 'core:pop-sheet', event => {
+      if (!comesFromBeside(event)) return;
+      // The next press leads out of a search.
+      event.stopPropagation();
+      element.querySelector<HTMLElement>('[role=listbox]')?.focus({ preventScroll: true });
+    });
     nameSwipes(element);
     this.stopFollowing = () => {
       stopListening();
       enter.dispose();
+      leave.dispose();
       window.removeEventListener('resize', this.measure, true);
       element.removeEventListener('contextmenu', this.showContextMenu);
     };
@@ -167,6 +174,11 @@ function goToConversation() {
   if (WorkspaceStore.layoutMode() === 'list') return;
   document.querySelector<HTMLElement>('.message-subject')?.focus({ preventScroll: true });
 }
+
+/** Where it covers the list, it closes, and the list has the keyboard again. */
+const comesFromBeside = ({ target }: Event) =>
+  WorkspaceStore.layoutMode() !== 'list' &&
+  (target as Element).closest('.message-list-region') !== null;
 
 /** An empty list says by itself that mail is still coming. */
 function SyncingFooter() {
