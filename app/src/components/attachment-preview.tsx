@@ -81,7 +81,7 @@ function useFocusWhileOpen(): RefObject<HTMLButtonElement | null> {
   const button = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     const former = document.activeElement;
-    const windowBelow = document.getElementById('sheet-container');
+    const windowBelow = document.getElementById('app');
     windowBelow?.toggleAttribute('inert', true);
     button.current!.focus();
     return () => {
