@@ -66,8 +66,8 @@ it('lists the mail of both accounts, the newest first', async () => {
 });
 
 it('sorts the list by keys', async () => {
+  await page.getByRole('button', { name: 'Sort' }).focus();
   const sort = async (...keys: string[]) => {
-    await page.getByRole('button', { name: 'Sort' }).focus();
     for (const key of ['Enter', ...keys, 'Enter']) await page.keyboard.press(key);
   };
   await sort('ArrowDown');

@@ -234,8 +234,10 @@ it('leads from the settings back to where one was, and from there to the inbox',
   const drafts = page.locator('.draft-list');
   await page.locator('.column-RootSidebar').getByText('Drafts').click();
   await drafts.waitFor();
-  await page.locator('.app-bar-avatar').click();
-  await page.getByText('Settings').click();
+  // After a click, Enter would be for the mail.
+  await page.keyboard.press('Tab');
+  await page.locator('.app-bar-avatar').press('Enter');
+  await page.locator('[role=menuitem]:focus').press('Enter');
   await page.getByRole('button', { name: 'Back' }).click();
   await drafts.waitFor();
   await page.getByRole('button', { name: 'Mail', exact: true }).click();

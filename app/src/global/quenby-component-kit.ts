@@ -104,6 +104,7 @@ export { ListensToObservable } from '../components/decorators/listens-to-observa
 export { CreateButtonGroup } from '../components/create-button-group';
 
 export type { ReceivedPicture } from '../components/composer-editor/copied-pictures';
+export { moveByArrows } from '../components/menu-keys';
 export { selectAll } from '../components/select-all';
 export { ComposerEditor } from '../components/composer-editor/composer-editor';
 export { ComposerEditorPlaintext } from '../components/composer-editor/composer-editor-plaintext';

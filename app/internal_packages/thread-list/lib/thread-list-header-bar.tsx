@@ -1,13 +1,6 @@
 import { Actions, FocusedPerspectiveStore, Platform, localized } from 'quenby-exports';
-import { InjectedComponentSet, selectAll, useStores } from 'quenby-component-kit';
-import {
-  useEffect,
-  useRef,
-  useState,
-  type ComponentType,
-  type KeyboardEvent,
-  type ReactNode,
-} from 'react';
+import { InjectedComponentSet, moveByArrows, selectAll, useStores } from 'quenby-component-kit';
+import { useEffect, useRef, useState, type ComponentType, type ReactNode } from 'react';
 import { FilterGlyph, OverflowGlyph, SelectAllGlyph, SortGlyph, type GlyphProps } from './glyphs';
 import { ThreadExpansion } from './thread-expansion';
 import { ThreadListStore } from './thread-list-store';
@@ -101,6 +94,12 @@ export function ThreadListHeaderBar() {
     return () => window.removeEventListener('mousedown', closeFromOutside, true);
   }, [menu]);
 
+  const closeMenu = () => {
+    // The focus would be lost with the menu.
+    if (choices.current?.contains(document.activeElement))
+      bar.current!.querySelector<HTMLElement>(`[data-menu=${menu}]`)!.focus();
+    setMenu(null);
+  };
   const toggleSelection = () => {
     const source = ThreadListStore.dataSource();
     if (selectionCount > 0) clearSelection();
@@ -121,13 +120,8 @@ export function ThreadListHeaderBar() {
     <div
       ref={bar}
       className="thread-list-header-bar"
-      onClick={() => setMenu(null)}
-      onKeyDown={event => {
-        if (event.key !== 'Escape' || !menu) return;
-        // The focus would be lost with the menu.
-        bar.current!.querySelector<HTMLElement>(`[data-menu=${menu}]`)!.focus();
-        setMenu(null);
-      }}
+      onClick={closeMenu}
+      onKeyDown={event => event.key === 'Escape' && closeMenu()}
     >
       {/* Kept while it is hidden: a search goes on, and its words must not be lost. */}
       <div className="title-area" hidden={isSelecting}>
@@ -174,16 +168,6 @@ export function ThreadListHeaderBar() {
   );
 }
 ThreadListHeaderBar.displayName = 'ThreadListHeaderBar';
-
-function moveByArrows(event: KeyboardEvent<HTMLElement>) {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (!step) return;
-  event.preventDefault();
-  event.stopPropagation();
-  const choices = [...event.currentTarget.children] as HTMLElement[];
-  const index = choices.indexOf(document.activeElement as HTMLElement);
-  choices.at((index + step) % choices.length)!.focus();
-}
 
 interface HeaderButtonProps {
   /** What it opens. */

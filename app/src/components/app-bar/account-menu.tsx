@@ -3,6 +3,7 @@ import { Actions } from '../../flux/actions';
 import { AccountStore } from '../../flux/stores/account-store';
 import { localized } from '../../intl';
 import { signOut, signOutEverywhere } from '../../services/hosted-service/sign-out';
+import { moveByArrows } from '../menu-keys';
 import { useStores } from '../use-stores';
 
 const choices = () => [
@@ -23,6 +24,7 @@ export function AccountMenu() {
   const label = useStores([AccountStore], () => AccountStore.accounts()[0]?.emailAddress ?? '');
   const [isOpen, setOpen] = useState(false);
   const element = useRef<HTMLDivElement>(null);
+  const button = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     const closeFromOutside = ({ target }: MouseEvent) => {
       if (!element.current!.contains(target as Node)) setOpen(false);
@@ -30,13 +32,23 @@ export function AccountMenu() {
     document.addEventListener('click', closeFromOutside, true);
     return () => document.removeEventListener('click', closeFromOutside, true);
   }, []);
+  // The arrow keys are for the choices now, and not for the list below.
+  useEffect(() => {
+    if (isOpen) element.current!.querySelector<HTMLElement>('[role=menuitem]')!.focus();
+  }, [isOpen]);
+  const close = () => {
+    // The focus would be lost with the menu.
+    if (isOpen) button.current!.focus();
+    setOpen(false);
+  };
   return (
     <div
       ref={element}
       className="app-bar-account"
-      onKeyDown={event => event.key === 'Escape' && setOpen(false)}
+      onKeyDown={event => event.key === 'Escape' && close()}
     >
       <button
+        ref={button}
         className="app-bar-avatar"
         title={label}
         aria-label={label || localized('Account')}
@@ -47,14 +59,14 @@ export function AccountMenu() {
         {label.charAt(0).toUpperCase() || '?'}
       </button>
       {isOpen && (
-        <div className="app-bar-menu" role="menu">
+        <div className="app-bar-menu" role="menu" onKeyDown={moveByArrows}>
           <div className="app-bar-menu-account">{label}</div>
           {choices().map(({ label: name, choose }) => (
             <button
               key={name}
               role="menuitem"
               onClick={() => {
-                setOpen(false);
+                close();
                 choose();
               }}
             >
