@@ -18,4 +18,5 @@ parentPort!.on('message', () => {
   } catch {
     // Another engine is at it, or the file is damaged, which the engine itself will notice.
   }
+  parentPort!.postMessage('');
 });
