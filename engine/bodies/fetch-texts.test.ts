@@ -12,7 +12,7 @@ it.each([
   ['the folder', 'SELECT INBOX', [], []],
 ])('goes on with the others when the server refuses %s', async (_what, refused, come, broken) => {
   const open = {
-    async *sources(uids: readonly number[]) {
+    async *smallSources(uids: readonly number[]) {
       if (uids.includes(3)) throw new ServerRefusal(refused, 'Disk trouble');
       for (const uid of uids) yield { uid, source: Buffer.from('Subject: a\r\n\r\nb'), size: 16 };
     },
@@ -24,7 +24,7 @@ it.each([
   const engine = { places: { stillIn: (_: unknown, some: unknown) => some } } as unknown as Engine;
   const found: number[] = [];
   const passedOver: number[] = [];
-  const source = { engine, connection, folder: { path: 'INBOX' } as FolderJSON };
+  const source = { engine, connection: () => connection, folder: { path: 'INBOX' } as FolderJSON };
   const onBroken = ({ uid }: Place) => void passedOver.push(uid);
   for await (const piece of fetchTexts({ ...source, onBroken }, places)) {
     found.push(...piece.places.map(({ uid }) => uid));

@@ -8,12 +8,16 @@ import type { FolderJSON } from '../model-json';
 import { fetchParts, planParts, type WantedParts } from './read-parts';
 import { fetchSmall, type ReadText, type WholeMessage } from './read-texts';
 
+const MESSAGES_PER_PIECE = 300;
+/** What large ones say takes several questions. Each waits for so many others at most, or for the last piece. */
+const LARGE_PER_PIECE = 100;
 /** As they were sent. Several times as much is in memory, on its way to the database. */
 const MOST_BYTES_AT_ONCE = 8_000_000;
 
 export interface TextSource {
   readonly engine: Engine;
-  readonly connection: ServerConnection<ReadingSession>;
+  /** Asked each time: a faster one may have come up meanwhile. */
+  readonly connection: () => ServerConnection<ReadingSession>;
   readonly folder: FolderJSON;
   /** The server cannot send this message, or hangs up over it. */
   readonly onBroken: (place: Place, error: unknown) => void;
@@ -28,24 +32,35 @@ export interface FetchedMessages {
 
 /**
  * Fetches messages of one folder for the search: small ones whole, and what the others say. Those that are
- * not where they were looked for do not come at all. `next`: what will be fetched after them.
+ * not where they were looked for do not come at all.
  */
 export async function* fetchTexts(
   source: TextSource,
   places: readonly Place[],
-  next: readonly Place[] = [],
+): AsyncGenerator<FetchedMessages> {
+  let large: Place[] = [];
+  for (let start = 0; start < places.length; start += MESSAGES_PER_PIECE) {
+    const end = start + MESSAGES_PER_PIECE;
+    const next = places.slice(end, end + MESSAGES_PER_PIECE);
+    const fetchNow = (open: ReadableFolder, some: readonly Place[]) => fetchSmall(open, some, next);
+    for await (const small of inPieces(source, places.slice(start, end), fetchNow)) {
+      large.push(...small.large);
+      for (const whole of portionsOf(small.whole, message => message.source.length)) {
+        yield { places: whole.map(({ place }) => place), whole, texts: [] };
+      }
+    }
+    const isLast = end >= places.length;
+    if (large.length < (isLast ? 1 : LARGE_PER_PIECE)) continue;
+    yield* fetchLarge(source, large);
+    large = [];
+  }
+}
+
+async function* fetchLarge(
+  source: TextSource,
+  large: readonly Place[],
 ): AsyncGenerator<FetchedMessages> {
   const { engine } = source;
-  const large: Place[] = [];
-  const fetchNow = (open: ReadableFolder, some: readonly Place[]) => fetchSmall(open, some, next);
-  for await (const small of inPieces(source, places, fetchNow)) {
-    large.push(...small.large);
-    for (const whole of portionsOf(small.whole, message => message.source.length)) {
-      yield { places: whole.map(({ place }) => place), whole, texts: [] };
-    }
-  }
-  if (large.length === 0) return;
-
   const planned = new Map<Place, WantedParts>();
   const plan = async (open: ReadableFolder, some: readonly Place[]) => {
     for (const one of await planParts(open, some, engine, () => false)) planned.set(one.place, one);
@@ -90,7 +105,7 @@ async function* inPieces<T>(
   try {
     // Less may come through where so much has not.
     const how = places.length > 1 ? 'once' : 'use';
-    result = await connection[how]('background', session =>
+    result = await connection()[how]('background', session =>
       session.inFolder(folder.path, async open => {
         const there = engine.places.stillIn(open, places);
         return there.length > 0 ? work(open, there) : undefined;

@@ -39,7 +39,7 @@ export async function fetchSmall(
   const whole: WholeMessage[] = [];
   const large: Place[] = [];
   const nextUids = next.map(({ uid }) => uid);
-  for await (const { uid, source, size } of open.sources([...byUid.keys()], SMALL, nextUids)) {
+  for await (const { uid, source, size } of open.smallSources([...byUid.keys()], SMALL, nextUids)) {
     const place = byUid.get(uid);
     if (place && size > SMALL) large.push(place);
     else if (place) whole.push({ place, source });

@@ -9,7 +9,6 @@ import type { ReadText } from './read-texts';
 import type { TextReader } from './text-reader';
 import type { UnsearchedMessage } from './unsearched-messages';
 
-const MESSAGES_PER_PIECE = 300;
 /** Conversations looked up in one go; somebody may be waiting. */
 const LOOKED_UP_AT_ONCE = 1000;
 
@@ -150,22 +149,15 @@ async function* fetchFrom(
   };
   for (const [folderId, there] of groupByFolder(all)) {
     const folder = engine.folders.get(folderId);
-    for (let start = 0; start < there.length; start += MESSAGES_PER_PIECE) {
-      const end = start + MESSAGES_PER_PIECE;
-      const wanted = there.slice(start, end);
-      const next = there.slice(end, end + MESSAGES_PER_PIECE).map(({ place }) => place);
-      const left = new Map<Place, WantedText>(wanted.map(item => [item.place, item]));
-      const connection = readerOf(engine, all.length);
-      const source = folder && { engine, connection, folder, onBroken };
-      for await (const { places, ...fetched } of source
-        ? fetchTexts(source, [...left.keys()], next)
-        : []) {
-        yield { wanted: places.map(place => left.get(place)!), known: [], ...fetched };
-        for (const place of places) left.delete(place);
-      }
-      if (left.size > 0) {
-        yield { wanted: [...left.values()], areGone: true, known: [], whole: [], texts: [] };
-      }
+    const left = new Map<Place, WantedText>(there.map(item => [item.place, item]));
+    const connection = () => readerOf(engine, all.length);
+    const source = folder && { engine, connection, folder, onBroken };
+    for await (const { places, ...fetched } of source ? fetchTexts(source, [...left.keys()]) : []) {
+      yield { wanted: places.map(place => left.get(place)!), known: [], ...fetched };
+      for (const place of places) left.delete(place);
+    }
+    if (left.size > 0) {
+      yield { wanted: [...left.values()], areGone: true, known: [], whole: [], texts: [] };
     }
   }
 }

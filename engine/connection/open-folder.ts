@@ -398,6 +398,22 @@ export class OpenFolder {
     }
   }
 
+  /**
+   * The same for messages up to a size. Of larger ones nothing comes but how large they are: the beginnings of a
+   * mailbox's photos are a third of what it would send.
+   */
+  async *smallSources(uids: readonly number[], largest: number): AsyncGenerator<FoundSource> {
+    const small = new Set(uids);
+    for (const set of uidSets(uids)) {
+      for await (const { uid, size = 0 } of this.fetch(set, { size: true })) {
+        if (size <= largest) continue;
+        small.delete(uid);
+        yield { uid, source: Buffer.alloc(0), size };
+      }
+    }
+    yield* this.sources([...small], largest);
+  }
+
   /** Some bytes of a part, as it was sent; undefined when the message is gone. */
   async slice(
     uid: number,

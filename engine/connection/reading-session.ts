@@ -17,9 +17,9 @@ type UnchangedParts = Pick<
 export interface ReadableFolder extends UnchangedParts {
   /** `next`: what will be asked for after these. */
   listed(uids: readonly number[], next?: readonly number[]): Promise<ListedMessage[]>;
-  sources(
+  smallSources(
     uids: readonly number[],
-    maxLength: number,
+    largest: number,
     next?: readonly number[],
   ): AsyncGenerator<FoundSource>;
 }

@@ -81,10 +81,10 @@ const commands = {
   structures: async (uids: readonly number[]) => (await folder).structures(uids),
   parts: async (uids: readonly number[], parts: readonly WantedPart[]) =>
     all((await folder).parts(uids, parts)),
-  async sources(uids: readonly number[], maxLength?: number, next: readonly number[] = []) {
+  async smallSources(uids: readonly number[], largest: number, next: readonly number[] = []) {
     const open = await folder;
     return allSources.get(open, uids, next, async some =>
-      withSharedSources(await all(open.sources(some, maxLength))),
+      withSharedSources(await all(open.smallSources(some, largest))),
     );
   },
 };

@@ -150,8 +150,8 @@ function readingBy(ask: Ask) {
         yield { uid, parts: new Map([...parts].map(([key, bytes]) => [key, bufferOf(bytes)])) };
       }
     },
-    async *sources(uids: readonly number[], maxLength: number, next?: readonly number[]) {
-      for (const found of await ask('sources', uids, maxLength, next)) {
+    async *smallSources(uids: readonly number[], largest: number, next?: readonly number[]) {
+      for (const found of await ask('smallSources', uids, largest, next)) {
         yield { ...found, source: bufferOf(found.source) };
       }
     },
