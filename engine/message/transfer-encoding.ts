@@ -1,5 +1,6 @@
 const EQUALS = 0x3d;
 const NEWLINE = 0x0a;
+const SPACE = 0x20;
 
 /** The value of each hexadecimal digit by its character code, -1 for every other byte. */
 const HEX_VALUES = Int8Array.from({ length: 256 }, (_, code) => {
@@ -35,9 +36,11 @@ export async function* decodePieces(
 const SPLITTERS: Readonly<Partial<Record<string, (bytes: Buffer) => [Buffer, Buffer]>>> = {
   // Four characters are three bytes, wherever the lines end.
   base64(bytes) {
-    const text = Buffer.from(bytes.toString('latin1').replace(/\s+/g, ''), 'latin1');
-    const end = text.length - (text.length % 4);
-    return [text.subarray(0, end), text.subarray(end)];
+    let characters = 0;
+    for (let i = 0; i < bytes.length; i++) if (bytes[i]! > SPACE) characters++;
+    let end = bytes.length;
+    for (let left = characters % 4; left > 0;) if (bytes[--end]! > SPACE) left--;
+    return [bytes.subarray(0, end), bytes.subarray(end)];
   },
   'quoted-printable'(bytes) {
     const end = bytes.lastIndexOf(NEWLINE) + 1;
