@@ -21,7 +21,8 @@ beforeEach(() => {
 afterEach(() => database.close());
 
 const meeting = (accountId: string, organizer: string) => {
-  const lines = ['BEGIN:VEVENT', 'UID:1', `ORGANIZER:mailto:${organizer}`, 'END:VEVENT'];
+  const people = [`ORGANIZER:mailto:${organizer}`, 'ATTENDEE:mailto:cleo@example.org'];
+  const lines = ['BEGIN:VEVENT', 'UID:1', ...people, 'END:VEVENT'];
   const ics = ['BEGIN:VCALENDAR', ...lines, 'END:VCALENDAR'].join('\r\n');
   return new Event({ id: accountId, accountId, calendarId: accountId, icsuid: '1', ics });
 };

@@ -51,8 +51,10 @@ function meetingsWithoutOrganizer(
   rows: readonly Event[],
   isColleagues: RowTest,
 ): readonly string[] {
-  // To know the organizer, each text has to be read.
-  const mayBeGuests = hub().AccountStore.accounts().length < 2 ? isColleagues : () => true;
+  // To know the organizer, a text has to be read.
+  const hasSeveralAccounts = hub().AccountStore.accounts().length > 1;
+  const mayBeGuests = (row: Event) =>
+    (hasSeveralAccounts || isColleagues(row)) && /^ATTENDEE/im.test(row.ics);
   const known = new Set(
     rows.filter(row => !isColleagues(row)).map(({ icsuid, accountId }) => `${accountId} ${icsuid}`),
   );
