@@ -22,11 +22,13 @@ const meeting = (organizer: string, ...lines: string[]) =>
     .concat('DTSTART:20990105T100000Z', 'DTEND:20990105T110000Z', lines)
     .concat('END:VEVENT', 'END:VCALENDAR', '')
     .join('\r\n');
+
 interface TestTask {
   readonly __cls: string;
   readonly event: Partial<EventJSON>;
   readonly [key: string]: unknown;
 }
+
 const guest = (name: string) => `ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:${name}`;
 
 describe.each(['SOGo', 'sabre'] as const)('beside what a colleague shares by %s', manner => {
@@ -77,6 +79,12 @@ describe.each(['SOGo', 'sabre'] as const)('beside what a colleague shares by %s'
     });
     const accepted = stored().filter(event => event.ics.includes('PARTSTAT=ACCEPTED'));
     expect(accepted.map(({ cid }) => cid)).toEqual([own()]);
+
+    // To delete it declines it, as the server tells her. Only one's own guests need not hear of everything.
+    office.letters.length = 0;
+    const deletion = { modelId: accepted[0]!.id, modelName: 'Event', letters: [] };
+    await engine.perform('DestroyModelTask', deletion);
+    expect(office.letters).toEqual(['REPLY kim@example.org']);
   });
 
   it('each guest reads of each change once, or not at all', async () => {
