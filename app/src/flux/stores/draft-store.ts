@@ -90,9 +90,14 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       const composeNew = () => Actions.composeNewBlankDraft();
       ipcBridge.on('new-message', composeNew);
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
+      let questions = 0;
       ipcBridge.on('report-when-mail-has-left', () => {
+        const question = ++questions;
         const isLeaving = () => tellApplication('application:mail-is-leaving');
-        const report = () => tellApplication('application:mail-has-left');
+        // Somebody may have come back since an earlier question, and sent more.
+        const report = () => {
+          if (question === questions) tellApplication('application:mail-has-left');
+        };
         allMailHasLeft(isLeaving).then(report, error => AppEnv.reportError(error));
       });
       ipcBridge.on('report-departing-mail', () => {
