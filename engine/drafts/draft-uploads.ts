@@ -375,6 +375,8 @@ export class DraftUploads extends OwedMessages {
       });
     }
     await this.removeFromTrash(inTrash);
+    // That says nothing of the draft, which would come back as one that has not left.
+    if (refusal?.isPassing) throw refusal;
     const refusals = (this.refusals.get(headerMessageId) ?? 0) + 1;
     if (refusal && !refusal.isForWantOfRights && refusals < MOST_REFUSALS) {
       this.refusals.set(headerMessageId, refusals);

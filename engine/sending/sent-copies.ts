@@ -106,7 +106,7 @@ export class SentCopies extends OwedMessages {
     try {
       await removal;
     } catch (error) {
-      if (!(error instanceof ServerRefusal)) throw error;
+      if (!(error instanceof ServerRefusal) || error.isPassing) throw error;
       this.engine.log.write('The server keeps its copy of sent mail', error);
     }
   }

@@ -81,7 +81,7 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
       try {
         await move(messages, target, isRepeat);
       } catch (error) {
-        if (!(error instanceof ServerRefusal)) throw error;
+        if (!(error instanceof ServerRefusal) || error.isPassing) throw error;
         // Another program may have renamed the folder.
         await engine.findMoved();
         const renamed = engine.folders.current(target.id);

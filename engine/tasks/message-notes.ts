@@ -291,7 +291,7 @@ async function unlessGone(
   try {
     await work();
   } catch (error) {
-    if (!(error instanceof ServerRefusal)) throw error;
+    if (!(error instanceof ServerRefusal) || error.isPassing) throw error;
     await findMoved();
     if (folders.get(id)) throw error;
   }
