@@ -35,6 +35,7 @@ const newsletter = (away: string) => `
   <style>html, body { height: 100% !important; margin: 0 }</style>
   <p style="color: #111">Everything must go</p><img src="${away}/hat" alt="A hat" style="width: 300px">
   <table background="${away}/beach"><tr><td style="background: url(${away}/sand)">Summer <img src="${away}/sun" alt="sun"></td></tr></table>
+  <ul><li style="background: url(${away}/arrow) no-repeat">Beside an arrow</li></ul>
   <p>Unsubscribe</p>`;
 
 let running: ClientWithMail;
@@ -140,6 +141,7 @@ it('shows a newsletter to its end when its pictures have come, in their own colo
   expect(await turns(pictures)).toEqual([1, 1, 1, 1]);
   await showImages().click();
   await expect.poll(() => turns(pictures)).toEqual([2, 2, 2, 2]);
+  expect(await turns(message.locator('li'))).toEqual([1]);
   const end = message.getByText('Unsubscribe');
   const frame = page.locator('.message-iframe-container iframe');
   const roomBelow = async () => {

@@ -35,7 +35,9 @@ body.qz-native-dark, body.qz-plain-dark { color: #e8e8e8; color-scheme: dark; }
 body.qz-native-dark blockquote, body.qz-plain-dark blockquote { border-color: #55575e !important; }
 `;
 
-const PICTURE_BEHIND = ':is([background*="//"], [style*="url("])';
+/** Those that fill their place. Words beside a small one, such as an arrow, stand on the page. */
+const PICTURE_BEHIND =
+  ':is([background*="//"], [style*="url("]:is([style*="cover"], :not([style*="no-repeat"])))';
 
 /**
  * A picture behind text keeps its own colours, too, and so does the text, which was chosen for it. While no
