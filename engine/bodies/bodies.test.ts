@@ -35,10 +35,14 @@ Content-Disposition: attachment; filename="../../escape.bin"
 Content-Transfer-Encoding: base64
 
 ${large.toString('base64').replace(/.{76}/g, '$&\n')}
+--part
+Content-Disposition: attachment; filename=map.txt
+
+Turn left
 --part--
 `;
 
-it('brings pictures with the text that shows them, and large files after it', async () => {
+it('brings pictures with the text that shows them, and files after it, the small ones first', async () => {
   bed.server.deliver('ann@example.org', message.replaceAll('\n', '\r\n'));
   const engine = await bed.start();
   const { id } = await engine.waitForObject<MessageJSON>('Message');
@@ -49,7 +53,7 @@ it('brings pictures with the text that shows them, and large files after it', as
     answer => answer.body !== undefined,
   );
   expect(body).toContain('cid:dot@here');
-  const [dot, attachment] = files;
+  const [dot, attachment, map] = files;
   expect(await readFile(cachedFilePath(bed.configDir, dot), 'utf8')).toBe('a dot');
 
   const path = join(
@@ -63,14 +67,16 @@ it('brings pictures with the text that shows them, and large files after it', as
   const content = () => readFile(path).catch(() => Buffer.alloc(0));
   await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
   const sizes = () => bed.stored<MessageJSON>('Message')[0]!.files.map(({ size }) => size);
-  await expect.poll(sizes, { timeout: 9000 }).toEqual([5, large.length]);
+  await expect.poll(sizes, { timeout: 9000 }).toEqual([5, large.length, 9]);
 
   await rm(path);
+  await rm(cachedFilePath(bed.configDir, map));
   const folder = await engine.waitForObject<FolderJSON>('Folder', ({ role }) => role === 'trash');
   // Whoever saves a large file need not wait with the rest of their mail.
   bed.server.imap.network.down.bytesPerSecond = 4_000_000;
   engine.send({ type: 'need-bodies', ids: [id] });
   await expect.poll(() => existsSync(`${path}.unfinished`)).toBe(true);
+  expect(existsSync(cachedFilePath(bed.configDir, map))).toBe(true);
   await engine.perform('ChangeFolderTask', { messageIds: [id], folder });
   await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
 }, 30_000);

@@ -129,11 +129,13 @@ export class Downloads {
     const { configDir, log, store } = this.engine;
     const [{ messageId }] = owed;
     const files = new Map(store.message(messageId)?.files.map(file => [file.id, file]));
+    const sizeOf = ({ fileId }: OwedFile) => files.get(fileId)?.size ?? 0;
     const source = new FilesOnServer(this.engine, messageId, 'background', this.fetchWanted);
     this.inHand.add(messageId);
     /** By file; none when there is no such file any more. */
     const sizes = new Map<string, number | undefined>();
-    for (const { fileId } of owed) {
+    // On a slow line a bill would wait minutes for the film before it.
+    for (const { fileId } of owed.toSorted((a, b) => sizeOf(a) - sizeOf(b))) {
       const file = files.get(fileId);
       try {
         const isHere = file && ((await isCached(configDir, file)) || (await source.fetch(file)));
