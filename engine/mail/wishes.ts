@@ -2,8 +2,8 @@
 export interface Wish {
   readonly folderId?: string;
   /**
-   * Where folders are labels: the one that goes for the new one. null when the message only gets one more. Notes of
-   * former versions say nothing.
+   * Where folders are labels: the one that goes for the new one. null when the message only gets one more. Nothing when
+   * it was noted before anybody knew of the labels.
    */
   readonly leaves?: string | null;
   /** Where folders are labels: others that it gets back with the new one. */
