@@ -149,6 +149,25 @@ it('leaves the mail alone when a key is for the draft that has the focus', async
   await page.evaluate(`chooseTemplate('Gmail')`);
 });
 
+it('leaves to the text what people with a Mac type by Alt, in its browsers, too', async () => {
+  const useSystem = (system: string, keyboard: string) =>
+    page.evaluate(
+      ([platform, value]) => {
+        Object.assign(window.quenbyHost!.boot, { platform });
+        Object.defineProperty(navigator, 'platform', { value, configurable: true });
+      },
+      [system, keyboard],
+    );
+  await page.evaluate(`chooseTemplate('Outlook')`);
+  await page.locator('.composer-outer-wrap #text').focus();
+  await useSystem('browser', 'MacIntel');
+  expect(await press('Alt+s')).toEqual([]);
+  await useSystem('linux', 'Linux x86_64');
+  expect(await press('Alt+s')).toEqual(['composer:send-message']);
+  await page.locator('.composer-outer-wrap #text').blur();
+  await page.evaluate(`chooseTemplate('Gmail')`);
+});
+
 it('takes one conversation away for a key that is held', async () => {
   const hold = async (key: string) => {
     for (let time = 0; time < 3; time++) await page.keyboard.down(key);

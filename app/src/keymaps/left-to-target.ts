@@ -1,4 +1,4 @@
-import { isMac } from '../platform/current-platform';
+import { hasMacKeys } from '../platform/current-platform';
 
 /** The element with the focus, unless a click has brought it there. */
 let reachedByKeys: EventTarget | null = null;
@@ -48,7 +48,7 @@ function isTextInput(target: Element): boolean {
 
 /** Only a Mac types letters with it: elsewhere some people send with Alt+S. */
 function isAltShortcut(step: string): boolean {
-  return step.startsWith('alt+') && !isMac();
+  return step.startsWith('alt+') && !hasMacKeys();
 }
 
 function isEditable(target: Element): boolean {

@@ -65,7 +65,7 @@ export function leadKeysIntoText(composer: HTMLElement, text: DraftText): () => 
 
 function isWriting(event: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey } = event;
-  const isCommand = ctrlKey || metaKey || (altKey && !Platform.isMac());
+  const isCommand = ctrlKey || metaKey || (altKey && !Platform.hasMacKeys());
   if (isCommand && !event.getModifierState('AltGraph')) return false;
   // All others are called by what they write, which can be several letters.
   const hasName = /^[A-Z]\w+$/.test(key);

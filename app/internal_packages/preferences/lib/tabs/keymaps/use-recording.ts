@@ -47,7 +47,7 @@ export function useRecording(onRecorded: (keystroke: string) => void) {
         setChords(null);
         return;
       }
-      const mod = Platform.isMac() ? 'meta' : 'ctrl';
+      const mod = Platform.hasMacKeys() ? 'meta' : 'ctrl';
       const names = modifiers.map(modifier => (modifier === mod ? 'mod' : modifier));
       setChords([...chords, [...names, key].join('+')]);
     },
