@@ -4,7 +4,9 @@ import {
   parametersOf,
   parameterValues,
   readComponents,
+  writeComponent,
 } from '../../app/src/utils/content-lines';
+import { isSameMeeting } from './same-meeting';
 
 /**
  * Brings together two versions of an event or a contact that both began from one text: what the person
@@ -201,9 +203,21 @@ function mergeComponents(
     }
     const left = (here ?? there)!;
     // Taken out on one side; a change on the other is worth more.
-    if (!before || meaningOfComponent(before) !== meaningOfComponent(left)) components.push(left);
+    const isAsBefore =
+      !!before &&
+      (meaningOfComponent(before) === meaningOfComponent(left) ||
+        (left === there && isSameDate(before, left)));
+    if (!isAsBefore) components.push(left);
   }
   return { components, isConflict };
+}
+
+/** Guests answer to a date of a series, and servers write it in their own way: its change can be taken back all the same. */
+function isSameDate(...dates: [ContentComponent, ContentComponent]): boolean {
+  const [one, other] = dates.map(date =>
+    writeComponent({ name: 'VCALENDAR', lines: [], components: [date] }),
+  ) as [string, string];
+  return dates[0].name === 'VEVENT' && isSameMeeting(one, other);
 }
 
 type Components = Map<string, ContentComponent>;

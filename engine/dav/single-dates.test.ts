@@ -53,3 +53,15 @@ it.each([
   for (const part of [berlin('RECURRENCE-ID', '25T1900'), ...parts]) expect(date).toContain(part);
   expect(merged.isConflict).toBe(isConflict);
 });
+
+it('a moved date can be taken back after guests have answered to it', () => {
+  const ben = 'mailto:ben@example.org';
+  const ours = ourDate('25T1900', '25T2000', 'SUMMARY:Choir', `ATTENDEE:${ben}`);
+  // The server has its own way to write times.
+  const [start, end] = ['25T2000', '25T2100'];
+  const theirs = theirDate(start, end, 'SUMMARY:Choir', `ATTENDEE;PARTSTAT=ACCEPTED:${ben}`);
+  const takenBack = (there: string) =>
+    merge(calendar(series, ours), calendar(series), calendar(series, there), 'ours').text;
+  expect(takenBack(theirs)).not.toContain('RECURRENCE-ID');
+  expect(takenBack(theirs.replace('Choir', 'Concert'))).toContain('Concert');
+});
