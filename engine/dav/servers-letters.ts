@@ -37,8 +37,14 @@ export const asSilent = (ics: string, isSilent: boolean) =>
  * Servers built on sabre/dav keep another place or title to themselves, and note that guests were told. Asked for it,
  * they write, and take the mark off the first event. Others would keep it, and write at each change from then on.
  */
-export function asNews(ics: string, { tellsGuests }: Change, url: string): string {
-  if (!tellsGuests || !/\/(remote|dav)\.php\//.test(url)) return ics;
+export function asNews(
+  ics: string,
+  there: string | null,
+  { tellsGuests, collection }: Pick<ObjectChange, 'tellsGuests' | 'collection'>,
+  url: string,
+): string {
+  if (!/\/(remote|dav)\.php\//.test(url)) return ics;
+  if (!tellsGuests && !isColleaguesNews(ics, there, collection)) return ics;
   return withLines(ics, (line, event, events) =>
     event === events[0] && line.name === 'ATTENDEE' && parameterValues(line, 'SCHEDULE-STATUS')[0]
       ? withParameter(line, 'SCHEDULE-FORCE-SEND', 'REQUEST')
@@ -46,21 +52,18 @@ export function asNews(ics: string, { tellsGuests }: Change, url: string): strin
   );
 }
 
-/**
- * Of a meeting in a colleague's calendar, the server tells the guests in the colleague's name. Their programs pass over a
- * text whose number is not higher than that of the last one.
- */
-export function asColleagues(
-  ics: string,
-  there: string | null,
-  { isOthers }: DavCollection,
-): string {
-  if (!isOthers || !there || !/^BEGIN:VEVENT/im.test(ics)) return ics;
+/** Their programs pass over a text whose number is not higher than that of the last one. */
+export const asColleagues = (ics: string, there: string | null, collection: DavCollection) =>
+  isColleaguesNews(ics, there, collection) ? newerThan(ics, there!) : ics;
+
+/** Of a meeting in a colleague's calendar, the server tells the guests in the colleague's name. */
+function isColleaguesNews(ics: string, there: string | null, { isOthers }: DavCollection): boolean {
+  if (!isOthers || !there || !/^BEGIN:VEVENT/im.test(ics)) return false;
   try {
-    return concernsOthers(there, ics) ? newerThan(ics, there) : ics;
+    return concernsOthers(there, ics);
   } catch {
     // What nobody can read has to get there all the same.
-    return ics;
+    return false;
   }
 }
 

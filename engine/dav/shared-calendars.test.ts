@@ -158,6 +158,7 @@ describe.each(['SOGo', 'sabre'] as const)('beside what a colleague shares by %s'
     for (const [from, to] of [
       [event.ics, moved],
       [moved, event.ics],
+      [event.ics, event.ics.replace('END:VEVENT', 'LOCATION:Turnhalle\r\n$&')],
     ]) {
       await engine.perform('SyncbackEventTask', {
         ...{ event: { ...event, ics: to }, calendarId: event.cid, undoData: { ics: from } },
@@ -165,9 +166,9 @@ describe.each(['SOGo', 'sabre'] as const)('beside what a colleague shares by %s'
       });
       numbers.push(/SEQUENCE:(\d)/.exec(stored()[0]!.ics)?.[1]);
     }
-    expect(office.letters).toEqual(Array(2).fill('REQUEST ben@example.org'));
+    expect(office.letters).toEqual(Array(3).fill('REQUEST ben@example.org'));
     // Their programs pass over what is not newer.
-    expect(numbers).toEqual(['1', '2']);
+    expect(numbers).toEqual(['1', '2', '3']);
     expect(stored()[0]!.ics).toContain('T100000Z');
   });
 

@@ -238,7 +238,7 @@ class Upload {
   }
 
   private put(object: Pick<DavObject, 'url' | 'etag' | 'serverText'>, text: string) {
-    const { etag, url } = object;
+    const { etag, url, serverText } = object;
     const isCard = /^BEGIN:VCARD/i.test(text);
     const isNew = !etag && !isWithoutTag(object);
     return this.ask(url, {
@@ -249,7 +249,7 @@ class Upload {
         ...headersFor(this.change),
       },
       contentType: `text/${isCard ? 'vcard' : 'calendar'}; charset=utf-8`,
-      body: asNews(text, this.change, url),
+      body: asNews(text, serverText, this.change, url),
     });
   }
 
