@@ -116,6 +116,17 @@ it('has a hidden program go on for mail that can leave, not for that of a refuse
   bed.modules.Actions.updateAccount('ann', { syncState: 'ok' });
 });
 
+it('counts on a message that no engine has taken in yet', async () => {
+  const { departingMail } = await import('./stores/drafts/departing-mail');
+  const { SendDraftTask } = await import('./tasks/send-draft-task');
+  const { Actions, DraftFactory } = bed.modules;
+  const task = new SendDraftTask({ draft: await DraftFactory.createDraft() });
+  Actions.queueTask(task);
+  expect(await departingMail()).toBe('leaving');
+  Actions.cancelTask(task);
+  expect(await departingMail()).toBe('none');
+});
+
 it('tells of a full disk before what was written is lost, and before more is written', async () => {
   const { departingMail } = await import('./stores/drafts/departing-mail');
   const { OnlineStatusStore } = await import('./stores/online-status-store');

@@ -15,6 +15,7 @@ import type { Category } from './models/category';
 import type { ClientMessage, Delta } from './models/engine-protocol';
 import type { Message } from './models/message';
 import type { ProcessState } from './models/obstacles';
+import { convertToModel, type ModelJSON } from './models/utils/model-json';
 import { AccountStore } from './stores/account-store';
 import { DatabaseChangeRecord } from './stores/database-change-record';
 import { DatabaseStore } from './stores/database-store';
@@ -97,6 +98,11 @@ export class DrovanBridge {
   /** Whether no engine has taken in what was written last. Also a window that has closed may have left it. */
   hasUnsavedDrafts(): boolean {
     return this.engines.hasUnsavedDrafts();
+  }
+
+  /** The tasks that were queued a moment ago, and that the database does not have yet. */
+  unansweredTasks(): Task[] {
+    return this.engines.unansweredTasks().map(json => convertToModel(json as ModelJSON) as Task);
   }
 
   sendMessageToAccount(accountId: string, message: ClientMessage): void {

@@ -133,6 +133,11 @@ export class SyncEngines {
     );
   }
 
+  /** What no engine has stored yet, in its JSON form. */
+  unansweredTasks(): object[] {
+    return AccountStore.accountIds().flatMap(id => this.unanswered.tasksFor(id));
+  }
+
   /** Also after too many crashes. False when the last time was only a moment ago. */
   async forceRelaunch(account: Account): Promise<boolean> {
     const last = this.lastForced.get(account.id) ?? -Infinity;

@@ -57,13 +57,24 @@ export class UnansweredTasks {
     return [...(this.messages.get(accountId)?.values() ?? [])].flat();
   }
 
-  /** But for those that were taken back. */
   draftSavesFor(accountId: string): DraftSave[] {
-    const messages = [...(this.messages.get(accountId)?.values() ?? [])];
-    return messages.flatMap(([first, takenBack]) => (takenBack ? [] : (draftSaveIn(first!) ?? [])));
+    return this.wantedFor(accountId).flatMap(message => draftSaveIn(message) ?? []);
+  }
+
+  /** In their JSON form. */
+  tasksFor(accountId: string): object[] {
+    return this.wantedFor(accountId).flatMap(message =>
+      message.type === 'queue-task' ? message.task : [],
+    );
   }
 
   forget(accountId: string): void {
     this.messages.delete(accountId);
+  }
+
+  /** Those that were not taken back. */
+  private wantedFor(accountId: string): ClientMessage[] {
+    const messages = [...(this.messages.get(accountId)?.values() ?? [])];
+    return messages.flatMap(([first, takenBack]) => (takenBack ? [] : first!));
   }
 }

@@ -21,7 +21,7 @@ import type { DraftEditingSession } from './draft-editing-session';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
 import { allMailHasLeft, departingMail } from './drafts/departing-mail';
 import { isOnItsWay } from './drafts/departures';
-import { DraftSender, type SendOptions } from './drafts/draft-sender';
+import { DraftSender, sendingNow, type SendOptions } from './drafts/draft-sender';
 import { draftStorage } from './drafts/draft-storage';
 import { tellOfPauses, whenLeftAlone } from './drafts/left-alone';
 import { NewDrafts } from './drafts/new-drafts';
@@ -43,6 +43,8 @@ export interface DraftChange extends Partial<DatabaseChangeRecord> {
 
 /** What the page tells others in the last moment has to leave it first. */
 const BEFORE_UNLOAD_MS = 15;
+/** On a busy machine a message takes seconds to save. Gone before, it would stay a draft, and nobody would know. */
+const LONGEST_SEND_MS = 15_000;
 /** The conversation shows first that the message is a draft again. */
 const BEFORE_FAILURE_IS_SHOWN_MS = 300;
 
@@ -158,9 +160,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** Whether something that was written would be lost with this page. */
   hasUnsavedChanges(): boolean {
-    return (
-      OpenSessions.all().some(isUnsaved) || areFilesArriving() || this.sender.running().length > 0
-    );
+    return OpenSessions.all().some(isUnsaved) || areFilesArriving() || sendingNow().length > 0;
   }
 
   /** To be called before `hasUnsavedChanges`: an address that is being typed is no part of its draft yet. */
@@ -309,7 +309,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       void typed.catch(error => AppEnv.reportError(error)).then(done);
       return false;
     }
-    const work: Promise<unknown>[] = [...this.sender.running()];
+    const work: Promise<unknown>[] = [...sendingNow()];
     for (const session of OpenSessions.all()) {
       const draft = session.draft();
       if (!draft) continue;
@@ -323,7 +323,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       }
     }
     if (work.length === 0) return true;
-    const limit = new Promise(resolve => setTimeout(resolve, draftStorage.longestWaitAtEnd));
+    const longest = sendingNow().length > 0 ? LONGEST_SEND_MS : draftStorage.longestWaitAtEnd;
+    const limit = new Promise(resolve => setTimeout(resolve, longest));
     void Promise.race([Promise.allSettled(work), limit]).then(() => {
       OpenSessions.forgetAll();
       setTimeout(done, BEFORE_UNLOAD_MS);

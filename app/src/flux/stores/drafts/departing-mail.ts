@@ -12,6 +12,7 @@ import { DatabaseStore } from '../database-store';
 import type { DraftEditingSession } from '../draft-editing-session';
 import { OnlineStatusStore } from '../online-status-store';
 import { TaskQueue } from '../task-queue';
+import { sendingNow } from './draft-sender';
 import * as OpenSessions from './open-sessions';
 
 const INTERVAL_MS = 500;
@@ -42,7 +43,7 @@ export async function allMailHasLeft(onLeaving: () => void): Promise<void> {
 export async function departingMail(): Promise<DepartingMail> {
   if (await wouldLoseDrafts()) return 'unsaved';
   const accountIds = await departingAccounts();
-  if (accountIds.length === 0) return 'none';
+  if (accountIds.length === 0) return sendingNow().length > 0 ? 'leaving' : 'none';
   return accountIds.every(canSend) ? 'leaving' : 'held-up';
 }
 
@@ -66,22 +67,26 @@ async function wouldLoseDrafts(): Promise<boolean> {
   return false;
 }
 
-/** What was typed a moment ago below a conversation is not on its way to an engine yet. */
+/** What was typed or sent a moment ago below a conversation is not on its way to an engine yet. */
 function hasUnsavedDrafts(): boolean {
   const isUnsaved = ({ changes }: DraftEditingSession) => changes.isDirty() || changes.isSaving();
-  return AppEnv.drovanBridge.hasUnsavedDrafts() || OpenSessions.all().some(isUnsaved);
+  return (
+    sendingNow().length > 0 ||
+    AppEnv.drovanBridge.hasUnsavedDrafts() ||
+    OpenSessions.all().some(isUnsaved)
+  );
 }
 
 /** The accounts by which mail is about to be sent. */
 async function departingAccounts(): Promise<readonly string[]> {
-  const sending = TaskQueue.queue().filter(sendsMail);
+  const tasks = [...AppEnv.drovanBridge.unansweredTasks(), ...TaskQueue.queue()];
   const { draft, pluginMetadata } = Message.attributes;
   const planned = await DatabaseStore.findAll<Message>(Message, [
     draft.equal(true),
     pluginMetadata.contains(SEND_LATER),
   ]);
   const undoable = planned.filter(message => isHeld(scheduleOf(message)));
-  return [...sending, ...undoable].map(({ accountId }) => accountId);
+  return [...tasks.filter(sendsMail), ...undoable].map(({ accountId }) => accountId);
 }
 
 /** Guests wait for the letters about a meeting as others do for messages. */

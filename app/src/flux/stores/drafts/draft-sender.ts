@@ -44,16 +44,15 @@ const BEFORE_SECOND_LOOK_MS = 150;
 /** The draft is not where it was just saved. */
 class MissingDraft extends Error {}
 
+/** By the drafts' Message-IDs. */
+const underWay = new Map<string, Promise<void>>();
+
+/** What the window must not leave half done. */
+export const sendingNow = (): readonly Promise<void>[] => [...underWay.values()];
+
 /** Brings drafts on their way, now or after a moment in which they can be taken back. */
 export class DraftSender {
-  private readonly underWay = new Map<string, Promise<void>>();
-
   constructor(private readonly tellViews: TellViews) {}
-
-  /** What the window must not leave half done. */
-  running(): readonly Promise<void>[] {
-    return [...this.underWay.values()];
-  }
 
   async send(
     headerMessageId: string,
@@ -64,7 +63,7 @@ export class DraftSender {
   ): Promise<void> {
     const action = SendActionsStore.sendActionForKey(actionKey);
     if (!action) throw new Error(`Cant find send action ${actionKey} `);
-    const former = this.underWay.get(headerMessageId);
+    const former = underWay.get(headerMessageId);
     if (former) {
       await former;
       // Whoever presses twice wants it sent once. But its moment may have come before all of it was saved.
@@ -73,8 +72,8 @@ export class DraftSender {
     }
     const sending = new Sending(this.tellViews, headerMessageId, action, delay as number)
       .run()
-      .finally(() => this.underWay.delete(headerMessageId));
-    this.underWay.set(headerMessageId, sending);
+      .finally(() => underWay.delete(headerMessageId));
+    underWay.set(headerMessageId, sending);
     await sending;
   }
 }
