@@ -162,9 +162,10 @@ export class DraftUploads extends OwedMessages {
         if (uid === undefined && this.engine.folders.areLabels) return 'taken for another';
         if (uid === undefined) throw new Error('The server does not find the uploaded draft');
         // Gmail may take it for the former text, since the Message-ID is the same, and drop it.
-        if (known === undefined && found.some(copy => copy.uid === uid)) {
-          return { former: await this.takeOut(session, open, [uid]) };
-        }
+        const isFormer =
+          known === undefined &&
+          (found.some(copy => copy.uid === uid) || (await this.isBack(open, stored, composed)));
+        if (isFormer) return { former: await this.takeOut(session, open, [uid]) };
         const isOlder = (copy: Copy) => copy.uid !== uid && stored.copies.includes(copy.digest);
         const older = found.filter(isOlder).map(copy => copy.uid);
         const takeOut = (replaced: readonly number[]) =>
@@ -184,7 +185,12 @@ export class DraftUploads extends OwedMessages {
       return;
     }
     if (outcome === 'written on') return endSchedule(this.engine, stored);
-    if (outcome === 'taken for another') return this.bringAsNew(stored);
+    if (outcome === 'taken for another') {
+      const former = await this.takeOutReplaced(stored);
+      if (former.length === 0) return this.bringAsNew(stored);
+      await this.removeFromTrash(former);
+      return this.upload(stored, folder, true);
+    }
     if (!outcome) return;
     if ('former' in outcome) {
       await this.removeFromTrash(outcome.former);
@@ -218,10 +224,41 @@ export class DraftUploads extends OwedMessages {
     }
   }
 
+  /** Whether Gmail has brought a former text back from the trash in place of the new one. */
+  private async isBack(
+    open: OpenFolder,
+    { draft, copies }: StoredDraft,
+    { digest }: Composed,
+  ): Promise<boolean> {
+    if (!this.engine.folders.areLabels) return false;
+    const newest = (await copiesIn(open, draft.hMsgId)).at(-1);
+    return newest !== undefined && newest.digest !== digest && copies.includes(newest.digest);
+  }
+
   /**
-   * Gmail takes what is written on here for the former text, which another device has sent or replaced, and which lies
-   * elsewhere under the same Message-ID.
+   * Among all mail Gmail keeps the former text of a draft that another program has replaced, and takes the new one for
+   * it. Returns the numbers in the trash of what has gone there.
    */
+  private async takeOutReplaced({ draft, copies }: StoredDraft): Promise<readonly number[]> {
+    const { folders, server } = this.engine;
+    const all = folders.withRole('all');
+    if (!all) return [];
+    return server.use('task', session =>
+      session.inFolder(all.path, async open => {
+        const found = await copiesIn(open, draft.hMsgId);
+        const uids = found.filter(({ digest }) => copies.includes(digest)).map(({ uid }) => uid);
+        // A letter that was sent has no such mark.
+        const drafts = (await open.flags(uids)).filter(({ flags }) => flags.has('\\Draft'));
+        return this.takeOut(
+          session,
+          open,
+          drafts.map(({ uid }) => uid),
+        );
+      }),
+    );
+  }
+
+  /** Gmail takes what is written on here for the letter that another device has sent under the same Message-ID. */
   private bringAsNew({ draft, savedAt }: StoredDraft): void {
     const { drafts, sentMail, store } = this.engine;
     const { hMsgId } = draft;

@@ -168,7 +168,7 @@ export class GmailMailbox {
       id: `17${randomInt(10 ** 8, 10 ** 9)}${randomInt(10 ** 7, 10 ** 8)}`,
       source,
       arrivedAt: date,
-      flags: new Set(flags),
+      flags: new Set([...flags, ...(written === 'drafts' ? ['\\Draft'] : [])]),
       labels: new Set(written && [this.names[written]]),
       ...(written && { written }),
       modseq: this.modseq,
