@@ -7,7 +7,6 @@ import {
   withParameter,
   writeComponent,
 } from '../../app/src/utils/content-lines';
-import type { DavCollection } from './dav-objects';
 import type { ObjectChange } from './object-changes';
 
 /** How calendar servers that write to guests themselves are kept in step with our own letters (RFC 6638). */
@@ -40,11 +39,11 @@ export const asSilent = (ics: string, isSilent: boolean) =>
 export function asNews(
   ics: string,
   there: string | null,
-  { tellsGuests, collection }: Pick<ObjectChange, 'tellsGuests' | 'collection'>,
+  change: ObjectChange,
   url: string,
 ): string {
   if (!/\/(remote|dav)\.php\//.test(url)) return ics;
-  if (!tellsGuests && !isColleaguesNews(ics, there, collection)) return ics;
+  if (!change.tellsGuests && !isColleaguesNews(ics, there, change)) return ics;
   return withLines(ics, (line, event, events) =>
     event === events[0] && line.name === 'ATTENDEE' && parameterValues(line, 'SCHEDULE-STATUS')[0]
       ? withParameter(line, 'SCHEDULE-FORCE-SEND', 'REQUEST')
@@ -52,13 +51,18 @@ export function asNews(
   );
 }
 
-/** Their programs pass over a text whose number is not higher than that of the last one. */
-export const asColleagues = (ics: string, there: string | null, collection: DavCollection) =>
-  isColleaguesNews(ics, there, collection) ? newerThan(ics, there!) : ics;
+/** Their programs pass over a text whose number is not higher than that of the last one, or of a cancellation. */
+export const asColleagues = (ics: string, there: string | null, change: ObjectChange) =>
+  isColleaguesNews(ics, there, change) ? newerThan(ics, there ?? ics) : ics;
 
 /** Of a meeting in a colleague's calendar, the server tells the guests in the colleague's name. */
-function isColleaguesNews(ics: string, there: string | null, { isOthers }: DavCollection): boolean {
-  if (!isOthers || !there || !/^BEGIN:VEVENT/im.test(ics)) return false;
+function isColleaguesNews(
+  ics: string,
+  there: string | null,
+  { collection, isRestored }: ObjectChange,
+): boolean {
+  if (!collection.isOthers || !/^BEGIN:VEVENT/im.test(ics)) return false;
+  if (!there) return !!isRestored && /^ATTENDEE/im.test(ics);
   try {
     return concernsOthers(there, ics);
   } catch {

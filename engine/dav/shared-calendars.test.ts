@@ -170,6 +170,14 @@ describe.each(['SOGo', 'sabre'] as const)('beside what a colleague shares by %s'
     // Their programs pass over what is not newer.
     expect(numbers).toEqual(['1', '2', '3']);
     expect(stored()[0]!.ics).toContain('T100000Z');
+
+    const [{ ics }] = stored() as [EventJSON];
+    const deletion = { modelId: event.id, modelName: 'Event', letters: [] };
+    await engine.perform('DestroyModelTask', deletion);
+    const restoration = { event: { ics }, calendarId: event.cid, letters: [], isUndo: true };
+    await engine.perform('SyncbackEventTask', restoration);
+    expect(office.letters.slice(3)).toEqual(['CANCEL ben@example.org', 'REQUEST ben@example.org']);
+    expect(stored()[0]!.ics).toContain('SEQUENCE:4');
   });
 
   it('a new contact goes into the person’s own address book', async () => {

@@ -124,7 +124,7 @@ class Upload {
     const isChanged = there !== null && there !== before;
     const base = (known: string) => before ?? (this.change.isRestored ? wanted : known);
     const merged = isChanged ? merge(base(there), wanted, there, 'theirs') : null;
-    const changed = asColleagues(merged?.text ?? wanted, there, this.change.collection);
+    const changed = asColleagues(merged?.text ?? wanted, there, this.change);
     const isToBeSilent = this.isToBeSilent(object);
     // Whoever has read the event in between may have it with the mark.
     const sent = writesBesideUs(this.change, object.url)
