@@ -6,6 +6,14 @@ import type { ContactJSON, ContactRowJSON, MessageJSON } from '../model-json';
 /** Calendars that take the answers to their invitations by mail. Each invitation may have an address of its own. */
 const CALENDAR = /@(?:imip\.me\.com|(?:[\w-]+\.)?calendar\.google\.com)$/;
 
+interface Recipient {
+  readonly person: ContactJSON;
+  readonly messages: number;
+}
+
+/** Whom the messages of a change went to, by the ids of their contacts. */
+const written = new WeakMap<MailChange, Map<string, Recipient>>();
+
 /**
  * Counts the people whom the user has written to: they are offered when an address is typed, the most
  * frequent first. Each message counts once.
@@ -19,15 +27,36 @@ export function countRecipients(change: MailChange, mail: LocalMail, message: Me
     if (address && !isKnown && !CALENDAR.test(address)) recipients.set(address, person);
   }
   for (const own of mail.account.ownAddresses) recipients.delete(own);
-  for (const person of recipients.values()) countPerson(change, mail, person);
+  const all = recipientsOf(change, mail);
+  for (const person of recipients.values()) {
+    const id = mail.ids.contact(person.email);
+    const before = all.get(id);
+    const isNamed = !before || (!hasName(before.person) && hasName(person));
+    all.set(id, {
+      person: isNamed ? person : before.person,
+      messages: (before?.messages ?? 0) + 1,
+    });
+  }
 }
 
-function countPerson(
+/** Their rows are written once: thousands of sent messages go to the same few people. */
+function recipientsOf(change: MailChange, mail: LocalMail): Map<string, Recipient> {
+  const known = written.get(change);
+  if (known) return known;
+  const all = new Map<string, Recipient>();
+  written.set(change, all);
+  change.atEnd(() => {
+    for (const [id, recipient] of all) saveRecipient(change, mail, id, recipient);
+  });
+  return all;
+}
+
+function saveRecipient(
   change: MailChange,
-  { account, ids, state }: LocalMail,
-  { name, email }: ContactJSON,
+  { account, state }: LocalMail,
+  id: string,
+  { person: { name, email }, messages }: Recipient,
 ): void {
-  const id = ids.contact(email);
   const known = change.object<ContactRowJSON>('Contact', id);
   const contact: ContactRowJSON = known ?? {
     id,
@@ -43,7 +72,7 @@ function countPerson(
   };
   // A name replaces an address, never the other way.
   const isNamed = known && !hasName(known) && hasName({ name, email });
-  const row = { ...contact, refs: contact.refs + 1, ...(isNamed && { name }) };
+  const row = { ...contact, refs: contact.refs + messages, ...(isNamed && { name }) };
   change.save('Contact', row);
   // To find a row there means to look through all of them.
   if (isNamed) change.database.run('DELETE FROM ContactSearch WHERE content_id = ?', id);

@@ -39,6 +39,7 @@ export class MailChange extends MailReader {
   /** Of threads that have not changed since these were looked up. */
   private readonly knownMessages = new Map<string, readonly MessageJSON[]>();
   private readonly undoing: (() => void)[] = [];
+  private readonly ending: (() => void)[] = [];
   /** Something that the search should find has changed. */
   outdatesSearch = false;
 
@@ -50,6 +51,11 @@ export class MailChange extends MailReader {
   /** The last memory first. */
   undone(): void {
     for (const undo of this.undoing.toReversed()) undo();
+  }
+
+  /** For rows that many items of the change add to: `write` runs once, after all of them. */
+  atEnd(write: () => void): void {
+    this.ending.push(write);
   }
 
   /** `printed`: what only the line carries. A body is stored as well, beside the row. */
@@ -194,6 +200,7 @@ export class MailChange extends MailReader {
 
   /** Brings the threads in line. What to print comes back in the order in which it makes sense. */
   finish(): Delta[] {
+    for (const write of this.ending) write();
     for (const threadId of this.threadsToSum) this.sum(threadId);
     return [...deltasOf('persist', this.saved), ...deltasOf('unpersist', this.removed)].sort(
       (a, b) => Number(a.modelClass === 'Task') - Number(b.modelClass === 'Task'),
