@@ -6,7 +6,7 @@ import { expect, it } from 'vitest';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import { clientDraft } from '../../testing/client-draft';
-import { annId, ready } from '../../testing/sending';
+import { annId, ready, recipients, stored } from '../../testing/sending';
 import type { FolderJSON, MessageJSON, PrintedMessageKeys } from '../model-json';
 import { cachedFilePath } from './cached-files';
 
@@ -122,6 +122,19 @@ it.each(Object.keys(busyWith))(
   },
   40_000,
 );
+
+it('sends on the files of a message that is archived meanwhile', async () => {
+  const engine = await ready(bed);
+  await busyWith['a large file comes']!(engine);
+  const [{ id, files }] = stored(bed);
+  engine.queue('SendDraftTask', { draft: { ...clientDraft(annId), files: files.slice(1, 2) } });
+  const { network } = bed.server.imap;
+  network.latency = 300;
+  network.down.bytesPerSecond = 3_000_000;
+  const folder = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'trash');
+  await engine.perform('ChangeFolderTask', { messageIds: [id], folder });
+  await expect.poll(() => recipients(bed), { timeout: 20_000 }).toEqual([['ben@example.org']]);
+}, 40_000);
 
 it('shows the beginning of a text that nobody would read to its end', async () => {
   const text = 'A line of a log file.\r\n'.repeat(1_200_000);

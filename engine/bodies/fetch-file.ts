@@ -1,8 +1,9 @@
 import { Readable } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { OpenFolder } from '../connection/open-folder';
 import type { Urgency } from '../connection/server-connection';
 import type { Engine } from '../engine';
-import type { Place } from '../mail/places';
+import { keyOf, type Place } from '../mail/places';
 import { readStructure, storedPieces, type FilePart } from '../message';
 import { decodePieces } from '../message/transfer-encoding';
 import type { FileJSON } from '../model-json';
@@ -13,6 +14,10 @@ const LONGEST_TURN = 2000;
 const FIRST_SLICE = 250_000;
 const SMALLEST_SLICE = 50_000;
 const LARGEST_SLICE = 4_000_000;
+
+/** For a message that is being moved. In milliseconds. */
+const BETWEEN_LOOKS = 500;
+const MOST_LOOKS = 40;
 
 /** The files of one message, as they lie on the server. */
 export class FilesOnServer {
@@ -74,22 +79,33 @@ export class FilesOnServer {
   }
 }
 
-/** Looked up each time: somebody may archive the message while a large file is on its way. */
+/**
+ * Looked up each time: somebody may archive the message while a large file is on its way. Until it is known where it
+ * has come, it is looked for again.
+ */
 async function whereItLies<T>(
-  { downloader, folders, places }: Engine,
+  { downloader, folders, places, wishes }: Engine,
   messageId: string,
   urgency: Urgency,
-  work: (open: OpenFolder, place: Place) => Promise<T>,
+  work: (open: OpenFolder, place: Place) => Promise<T | undefined>,
 ): Promise<T | undefined> {
-  const [place] = places.of(messageId);
-  const folder = place && folders.get(place.folderId);
-  return (
-    folder &&
-    downloader.use(urgency, session =>
-      session.inFolder(folder.path, open => {
-        if (places.stillIn(open, [place]).length > 0) return work(open, place);
-        throw new Error('The message has another number by now');
-      }),
-    )
-  );
+  for (let looks = 1; looks <= MOST_LOOKS; looks++) {
+    const [place] = places.of(messageId);
+    const folder = place && folders.get(place.folderId);
+    if (folder) {
+      let isKnownThere = false;
+      const found = await downloader.use(urgency, session =>
+        session.inFolder(folder.path, async open => {
+          isKnownThere = places.stillIn(open, [place]).length > 0;
+          return isKnownThere ? work(open, place) : undefined;
+        }),
+      );
+      if (found !== undefined) return found;
+      const isMoving = wishes.of(messageId).folderId !== undefined;
+      const hasMoved = places.of(messageId).every(other => keyOf(other) !== keyOf(place));
+      if (isKnownThere && !isMoving && !hasMoved) return undefined;
+    }
+    await pause(BETWEEN_LOOKS);
+  }
+  throw new Error('The message is no longer where it was');
 }
