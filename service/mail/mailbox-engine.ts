@@ -236,7 +236,7 @@ export class MailboxEngine {
     if (this.isLoginRefused && !this.isOnTrial) this.error = undefined;
     this.found = { ...this.found, diskError: !this.openLog() };
     this.tellTouch();
-    if (this.isCutOff) return;
+    if (this.found.diskError) return;
 
     const settings = this.service.mailboxes.settingsOf(this.mailboxId);
     const account = { ...engineAccount({ ...mailbox, settings }), wasRefused: this.isOnTrial };
