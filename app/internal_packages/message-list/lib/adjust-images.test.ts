@@ -33,3 +33,15 @@ it('mends addresses that begin with encoded blanks', async () => {
   });
   expect(source).toBe('data:,a%20b');
 });
+
+it('marks pictures that cannot be had', async () => {
+  const marked = await opened.page.evaluate(async () => {
+    const dot = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+    document.body.innerHTML = `<img src="${dot}"><img src="data:,">`;
+    tested.adjustImages(document);
+    await Promise.allSettled([...document.images].map(image => image.decode()));
+    await new Promise(requestAnimationFrame);
+    return [...document.images].map(({ className }) => className);
+  });
+  expect(marked).toEqual(['', 'qz-missing']);
+});

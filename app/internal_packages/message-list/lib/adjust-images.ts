@@ -1,3 +1,6 @@
+/** For the dark: the words in place of a picture that cannot be had are no picture. */
+const MISSING = 'qz-missing';
+
 /** Lets no picture be wider than the frame, and keeps its proportions when it is made smaller. */
 export function adjustImages(doc: Document): void {
   const images = [...doc.body.querySelectorAll('img')];
@@ -8,6 +11,9 @@ export function adjustImages(doc: Document): void {
     const source = image.getAttribute('src');
     // Some newsletters begin their addresses with encoded blanks.
     if (source?.startsWith('%20')) image.setAttribute('src', source.replace(/^(%20)+/, ''));
+    const mark = () => image.classList.toggle(MISSING, image.complete && !image.naturalWidth);
+    for (const type of ['load', 'error']) image.addEventListener(type, mark);
+    mark();
   }
 }
 
