@@ -164,7 +164,7 @@ export class DraftUploads extends OwedMessages {
         // Gmail may take it for the former text, since the Message-ID is the same, and drop it.
         const isFormer =
           known === undefined &&
-          (found.some(copy => copy.uid === uid) || (await this.isBack(open, stored, composed)));
+          (found.some(copy => copy.uid === uid) || (await this.isBack(open, stored)));
         if (isFormer) return { former: await this.takeOut(session, open, [uid]) };
         const isOlder = (copy: Copy) => copy.uid !== uid && stored.copies.includes(copy.digest);
         const older = found.filter(isOlder).map(copy => copy.uid);
@@ -225,30 +225,25 @@ export class DraftUploads extends OwedMessages {
   }
 
   /** Whether Gmail has brought a former text back from the trash in place of the new one. */
-  private async isBack(
-    open: OpenFolder,
-    { draft, copies }: StoredDraft,
-    { digest }: Composed,
-  ): Promise<boolean> {
+  private async isBack(open: OpenFolder, stored: StoredDraft): Promise<boolean> {
     if (!this.engine.folders.areLabels) return false;
-    const newest = (await copiesIn(open, draft.hMsgId)).at(-1);
-    return newest !== undefined && newest.digest !== digest && copies.includes(newest.digest);
+    const newest = (await copiesIn(open, stored.draft.hMsgId)).at(-1);
+    return newest !== undefined && newest.date !== secondsOf(stored);
   }
 
   /**
    * Among all mail Gmail keeps the former text of a draft that another program has replaced, and takes the new one for
    * it. Returns the numbers in the trash of what has gone there.
    */
-  private async takeOutReplaced({ draft, copies }: StoredDraft): Promise<readonly number[]> {
+  private async takeOutReplaced({ draft }: StoredDraft): Promise<readonly number[]> {
     const { folders, server } = this.engine;
     const all = folders.withRole('all');
     if (!all) return [];
     return server.use('task', session =>
       session.inFolder(all.path, async open => {
-        const found = await copiesIn(open, draft.hMsgId);
-        const uids = found.filter(({ digest }) => copies.includes(digest)).map(({ uid }) => uid);
+        const found = await open.flags(await open.uidsOfMessageId(draft.hMsgId));
         // A letter that was sent has no such mark.
-        const drafts = (await open.flags(uids)).filter(({ flags }) => flags.has('\\Draft'));
+        const drafts = found.filter(({ flags }) => flags.has('\\Draft'));
         return this.takeOut(
           session,
           open,

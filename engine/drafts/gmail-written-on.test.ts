@@ -12,7 +12,7 @@ describe.each([
 ] as const)('where Gmail keeps %s', (_, gmail) => {
   const bed = new EngineBed({ gmail });
 
-  it.each(['sent', 'replaced'])(
+  it.each(['sent', 'replaced', 'replaced before it was sent here'])(
     'what another device has %s, all devices get what is written on in that draft',
     async fate => {
       const { laptop, draft } = await laptopWithDraft(bed, DRAFTS);
@@ -31,6 +31,10 @@ describe.each([
         });
         bed.server.deliver('ann@example.org', lunch('draft@example.org'), '[Gmail]/Sent Mail');
       } else await saveOnTelephone(bed, () => lunch('telephone@example.org', 'At one?'), DRAFTS);
+      if (fate.endsWith('here')) {
+        const { error } = await laptop.perform('SendDraftTask', { draft: { ...draft, body } });
+        expect(error).toMatchObject({ debuginfo: 'ErrorDraftGone' });
+      }
       laptop.send({ type: 'wake-workers' });
       const isBrought = () =>
         bed.otherProgram(async program => {
@@ -44,7 +48,7 @@ describe.each([
         .filter(({ snippet }) => snippet.includes('Bring the plans'));
       expect(shown).toMatchObject([{ draft: true, folder: { role: 'drafts' } }]);
       // Whoever is writing in it goes on there: under another one it would be closed over them.
-      expect(shown[0]!.hMsgId === draft.hMsgId).toBe(fate === 'replaced');
+      expect(shown[0]!.hMsgId === draft.hMsgId).toBe(fate !== 'sent');
     },
     120_000,
   );
