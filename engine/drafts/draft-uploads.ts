@@ -164,7 +164,7 @@ export class DraftUploads extends OwedMessages {
         // Gmail may take it for the former text, since the Message-ID is the same, and drop it.
         const isFormer =
           known === undefined &&
-          (found.some(copy => copy.uid === uid) || (await this.isBack(open, stored)));
+          (found.some(copy => copy.uid === uid) || (await this.isBack(open, stored, uid)));
         if (isFormer) return { former: await this.takeOut(session, open, [uid]) };
         const isOlder = (copy: Copy) => copy.uid !== uid && stored.copies.includes(copy.digest);
         const older = found.filter(isOlder).map(copy => copy.uid);
@@ -225,10 +225,10 @@ export class DraftUploads extends OwedMessages {
   }
 
   /** Whether Gmail has brought a former text back from the trash in place of the new one. */
-  private async isBack(open: OpenFolder, stored: StoredDraft): Promise<boolean> {
+  private async isBack(open: OpenFolder, stored: StoredDraft, uid: number): Promise<boolean> {
     if (!this.engine.folders.areLabels) return false;
-    const newest = (await copiesIn(open, stored.draft.hMsgId)).at(-1);
-    return newest !== undefined && newest.date !== secondsOf(stored);
+    const copies = await copiesIn(open, stored.draft.hMsgId);
+    return copies.some(copy => copy.uid === uid && copy.date !== secondsOf(stored));
   }
 
   /**
