@@ -16,11 +16,20 @@ export async function isColleagues(event: Event): Promise<boolean> {
   return areColleagues(await hub().DatabaseStore.findAll<Calendar>(Calendar))(event);
 }
 
+/** UIDs of what the person has deleted from their own calendars. A colleague's shows it at the same place. */
+const deletedHere = new Set<string>();
+
+export function noteOwnDeletion({ icsuid }: Event): void {
+  deletedHere.add(icsuid);
+}
+
 /**
- * Whether an event in a colleague's calendar is the person's as well: one of their own calendars has it, or they were
- * invited. What they do with it concerns their own part alone, but there it may be the very meeting.
+ * Whether an event in a colleague's calendar is the person's as well: one of their own calendars has it or had it a
+ * moment ago, or they were invited. What they do with it concerns their own part alone, but there it may be the very
+ * meeting, and its guests would be invited anew to what was called off.
  */
 export async function isAlsoPersons(event: Event): Promise<boolean> {
+  if (deletedHere.has(event.icsuid)) return true;
   const { DatabaseStore } = hub();
   const isColleaguesCopy = areColleagues(await DatabaseStore.findAll<Calendar>(Calendar));
   const { icsuid } = Event.attributes;

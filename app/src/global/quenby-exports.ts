@@ -221,7 +221,7 @@ export {
 } from '../calendar/calendar-helpers';
 export { isNewAccount, LONGEST_WAIT_FOR_CALENDARS_MS } from '../calendar/new-account';
 export { inOrderOf, ownFirst } from '../calendar/calendar-order';
-export { isAlsoPersons, isColleagues } from '../calendar/colleagues-meetings';
+export { isAlsoPersons, isColleagues, noteOwnDeletion } from '../calendar/colleagues-meetings';
 export { copiesOfOwnGuests, copiesThatCount } from '../calendar/organizers-copies';
 export { extractMeetingDomain } from '../calendar/meeting-services';
 export {

@@ -10,6 +10,7 @@ import {
   isColleagues,
   localized,
   modifyEventWithRecurringSupport,
+  noteOwnDeletion,
   occurrenceKey,
   occurrencesForEvents,
   parseEventIdFromOccurrence,
@@ -63,9 +64,6 @@ export async function deleteOccurrences(
   return deleted;
 }
 
-/** UIDs of what the person has deleted from their own calendars. A colleague's shows it at the same place. */
-const deletedHere = new Set<string>();
-
 /** False when the person has thought better of it, or it has to stay. */
 async function deleteOccurrence(occurrence: EventOccurrence): Promise<boolean> {
   const event = await storedEvent(occurrence);
@@ -74,7 +72,7 @@ async function deleteOccurrence(occurrence: EventOccurrence): Promise<boolean> {
     return true;
   }
   const isInOwn = !(await isColleagues(event));
-  if (!isInOwn && (deletedHere.has(event.icsuid) || (await isAlsoPersons(event)))) {
+  if (!isInOwn && (await isAlsoPersons(event))) {
     void AppEnv.showErrorDialog(localized('The event could not be deleted'));
     return false;
   }
@@ -87,7 +85,7 @@ async function deleteOccurrence(occurrence: EventOccurrence): Promise<boolean> {
       return true;
     }
   }
-  if (isInOwn) deletedHere.add(event.icsuid);
+  if (isInOwn) noteOwnDeletion(event);
   deleteEvent(event, await copiesOfOwnGuests(event));
   return true;
 }
