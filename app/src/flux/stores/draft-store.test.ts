@@ -577,22 +577,6 @@ it('keeps the window open until what was written is saved', async () => {
   expect(mayUnload!(done)).toBe(true);
 });
 
-it('keeps the window open until a message is on its way that takes long to save', async () => {
-  const { headerMessageId } = await written();
-  const [mayUnload] = bed.page.beforeUnload.slice(-1);
-  const done = vi.fn();
-  const performSendAction = vi.fn(async () => {
-    await new Promise(resolve => setTimeout(resolve, 1000));
-    expect(done).not.toHaveBeenCalled();
-  });
-  const action = { ...modules.SendActionsStore.DefaultSendAction, performSendAction };
-  vi.spyOn(modules.SendActionsStore, 'sendActionForKey').mockReturnValueOnce(action as never);
-  Actions.sendDraft(headerMessageId, { delay: 0 });
-  expect(mayUnload!(done)).toBe(false);
-  await eventually(() => expect(done).toHaveBeenCalledOnce());
-  expect(performSendAction).toHaveResolved();
-});
-
 it('takes an address into the draft that was not finished when the window closes', async () => {
   const { session } = await written();
   const [mayUnload] = bed.page.beforeUnload.slice(-1);

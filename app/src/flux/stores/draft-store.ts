@@ -43,8 +43,6 @@ export interface DraftChange extends Partial<DatabaseChangeRecord> {
 
 /** What the page tells others in the last moment has to leave it first. */
 const BEFORE_UNLOAD_MS = 15;
-/** On a busy machine a message takes seconds to save. Gone before, it would stay a draft, and nobody would know. */
-const LONGEST_SEND_MS = 15_000;
 /** The conversation shows first that the message is a draft again. */
 const BEFORE_FAILURE_IS_SHOWN_MS = 300;
 
@@ -323,8 +321,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       }
     }
     if (work.length === 0) return true;
-    const longest = sendingNow().length > 0 ? LONGEST_SEND_MS : draftStorage.longestWaitAtEnd;
-    const limit = new Promise(resolve => setTimeout(resolve, longest));
+    const limit = new Promise(resolve => setTimeout(resolve, draftStorage.longestWaitAtEnd));
     void Promise.race([Promise.allSettled(work), limit]).then(() => {
       OpenSessions.forgetAll();
       setTimeout(done, BEFORE_UNLOAD_MS);
