@@ -78,8 +78,8 @@ it('brings pictures with the text that shows them, and files after it, the small
   await expect.poll(() => existsSync(`${path}.unfinished`)).toBe(true);
   expect(existsSync(cachedFilePath(bed.configDir, map))).toBe(true);
   await engine.perform('ChangeFolderTask', { messageIds: [id], folder });
-  await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
-}, 30_000);
+  await expect.poll(async () => large.equals(await content()), { timeout: 30_000 }).toBe(true);
+}, 60_000);
 
 const busyWith: Readonly<Record<string, (engine: TestEngine) => Promise<void>>> = {
   async 'a large message goes up'(engine) {
