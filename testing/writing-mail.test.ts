@@ -119,7 +119,9 @@ it('keeps an answer on the server while it is written, and sends it once', async
   const page = main;
   await page.keyboard.press('r');
   // The composer is not there yet, and each of these letters is also a shortcut. Tab leads to "Send".
-  await page.keyboard.type('Gladly,\t at noon.');
+  await page.keyboard.type('Gladly,');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type(' at noon.');
   await expect
     .poll(draftsOnServer, withinUpload)
     .toEqual([expect.stringMatching(/^Re: Lunch: Gladly, at noon\.[^]*wrote:\n> About Lunch/)]);
