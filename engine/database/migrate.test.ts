@@ -43,3 +43,18 @@ it('makes a database from before the first release anew', () => {
   expect(other.all('SELECT date FROM Message')).toEqual([]);
   other.close();
 });
+
+it('keeps what another engine has read into a database that both were to make anew', () => {
+  migrate(database, () => undefined);
+  database.sqlite.pragma('user_version = 6');
+  const other = MailDatabase.open(folder);
+  const write = database.write.bind(database);
+  vi.spyOn(database, 'write').mockImplementationOnce(work => {
+    migrate(other, () => undefined);
+    other.run(`INSERT INTO Thread (id, data) VALUES ('new', '{}')`);
+    return write(work);
+  });
+  migrate(database, () => undefined);
+  expect(database.all('SELECT id FROM Thread')).toEqual([{ id: 'new' }]);
+  other.close();
+});

@@ -28,7 +28,7 @@ const WORTH_COMPACTING = 100_000_000;
 /** `tell`: "running migration" and "running vacuum" make the client open a window that says so. */
 export function migrate(database: MailDatabase, tell: (text: string) => void): void {
   const { sqlite } = database;
-  const version = sqlite.pragma('user_version', { simple: true }) as number;
+  const version = versionOf(database);
   if (version > NEWEST_VERSION) {
     throw new Error('The local database was written by a newer version of Quenby.');
   }
@@ -45,7 +45,8 @@ export function migrate(database: MailDatabase, tell: (text: string) => void): v
   });
   if (waiting.length === 0) {
     database.write(() => {
-      if (version < FIRST_VERSION) dropTables(database);
+      // Asked once more: another engine may have made it anew meanwhile, and have filled it.
+      if (versionOf(database) < FIRST_VERSION) dropTables(database);
       createMissing(database);
       sqlite.pragma(`user_version = ${NEWEST_VERSION}`);
     });
@@ -82,8 +83,11 @@ function createMissing({ sqlite }: MailDatabase): void {
 
 /** For an engine that starts before the client has migrated, as tests and the hosted service do. */
 export function isMigrated(database: MailDatabase): boolean {
-  return database.sqlite.pragma('user_version', { simple: true }) === NEWEST_VERSION;
+  return versionOf(database) === NEWEST_VERSION;
 }
+
+const versionOf = ({ sqlite }: MailDatabase) =>
+  sqlite.pragma('user_version', { simple: true }) as number;
 
 function isWorthCompacting({ sqlite }: MailDatabase): boolean {
   const read = (name: string) => sqlite.pragma(name, { simple: true }) as number;
