@@ -1,5 +1,6 @@
 import { readFile, stat } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { FileHandler } from './contract';
 
 /** Files of any other kind are served without a type, and Chromium looks into them. */
@@ -32,11 +33,10 @@ export function contentTypeOf(path: string): string {
  * one in the earlier folder counts.
  */
 export function folderFiles(folders: readonly string[]): FileHandler {
-  const roots = folders.map(folder => resolve(folder));
   return async path => {
-    for (const root of roots) {
-      const file = resolve(join(root, path));
-      if (file.startsWith(root + sep) && (await isFile(file))) {
+    for (const folder of folders) {
+      const file = resolve(join(folder, path));
+      if (isWithin(folder, path) && (await isFile(file))) {
         return { contentType: contentTypeOf(file), body: { file } };
       }
     }
@@ -65,12 +65,32 @@ export function pageFiles(staticFolder: string): FileHandler {
   };
 }
 
+/** For a picture that is still on its way when its message shows. In milliseconds. */
+const LONGEST_WAIT = 120_000;
+const BETWEEN_LOOKS = 200;
+/** A message may name as many pictures as its sender likes, and none of them has to exist. */
+const MOST_WAITING = 200;
+
 /** Pictures among the attachments, whose file names come from strangers and are percent-encoded. */
 export function attachmentFiles(filesFolder: string): FileHandler {
   const files = folderFiles([filesFolder]);
-  return path => {
+  let waiting = 0;
+  return async path => {
     const name = decoded(path);
-    return name === null ? null : files(name);
+    if (name === null || !isWithin(filesFolder, name)) return null;
+    const file = await files(name);
+    if (file || waiting >= MOST_WAITING) return file;
+    waiting += 1;
+    try {
+      for (let waited = 0; waited < LONGEST_WAIT; waited += BETWEEN_LOOKS) {
+        await pause(BETWEEN_LOOKS, undefined, { ref: false });
+        const come = await files(name);
+        if (come) return come;
+      }
+      return null;
+    } finally {
+      waiting -= 1;
+    }
   };
 }
 
@@ -81,6 +101,11 @@ export function decoded(path: string): string | null {
   } catch {
     return null;
   }
+}
+
+function isWithin(folder: string, path: string): boolean {
+  const root = resolve(folder);
+  return resolve(join(root, path)).startsWith(root + sep);
 }
 
 async function isFile(path: string): Promise<boolean> {

@@ -57,6 +57,12 @@ describe('quenby: addresses', () => {
     expect(await ask(url)).toEqual([404, 'text/plain', 'Not Found']);
   });
 
+  it('a picture that is still on its way is waited for', async () => {
+    const answer = ask('quenby://attachment/ab/photo.png');
+    setTimeout(() => void writeFile(join(folder, 'files/ab/photo.png'), 'photo'), 300);
+    expect(await answer).toEqual([200, 'image/png', 'photo']);
+  });
+
   it.each(['Document', 'Stylesheet', 'Script', 'XHR'])(
     'an attachment never arrives as %s',
     async resourceType => {

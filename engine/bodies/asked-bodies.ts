@@ -22,7 +22,7 @@ export class AskedBodies {
   ask(messageIds: readonly string[]): void {
     const places: Place[] = [];
     // Their texts can be here without their files: a browser has asked for one of these.
-    this.wantFilesOf(messageIds.filter(id => this.engine.store.body(id) !== undefined));
+    this.askForFiles(messageIds);
     for (const id of messageIds) {
       if (this.answersAtOnce(id)) continue;
       const [place] = this.engine.places.of(id);
@@ -43,6 +43,14 @@ export class AskedBodies {
     this.ask(ids);
   }
 
+  /** They come next, but none of them before the text of its message. */
+  askForFiles(messageIds: readonly string[]): void {
+    const readable = messageIds.filter(id => this.engine.store.body(id) !== undefined);
+    this.downloads.want(readable).catch(error => {
+      this.engine.log.write('Files that were asked for could not be noted', error);
+    });
+  }
+
   private async fetch(places: readonly Place[]): Promise<void> {
     const { engine } = this;
     const { server: connection, store } = engine;
@@ -53,7 +61,7 @@ export class AskedBodies {
       if (!(error instanceof ServerRefusal)) throw error;
       engine.log.write('Texts that were asked for were refused', error);
     }
-    this.wantFilesOf(places.map(({ messageId }) => messageId));
+    this.askForFiles(places.map(({ messageId }) => messageId));
     const missing = places.filter(({ messageId }) => store.body(messageId) === undefined);
     if (missing.length === 0) return;
     // Another program may have moved the messages, or renamed their folder. Somebody is waiting.
@@ -62,12 +70,6 @@ export class AskedBodies {
     const hasMoved = ({ folderId, messageId }: Place) =>
       engine.places.of(messageId).some(place => place.folderId !== folderId);
     if (missing.some(hasMoved)) this.askAgain();
-  }
-
-  private wantFilesOf(messageIds: readonly string[]): void {
-    this.downloads.want(messageIds).catch(error => {
-      this.engine.log.write('Files that were asked for could not be noted', error);
-    });
   }
 
   /** The text is here already, or the message is nowhere. */

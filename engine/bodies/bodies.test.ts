@@ -123,6 +123,25 @@ it.each(Object.keys(busyWith))(
   40_000,
 );
 
+it('brings the files of an open message before those of newer mail', async () => {
+  const { network } = bed.server.imap;
+  const headers = ['MIME-Version: 1.0', 'Content-Disposition: attachment; filename=photo.jpg'];
+  for (const subject of ['Beach', 'Hills', 'Lake', 'Town', 'Woods']) {
+    const photo = letter(subject, { headers, text: `${subject} `.repeat(200_000) });
+    bed.server.deliver('ann@example.org', photo);
+  }
+  network.down.bytesPerSecond = 1_000_000;
+  const engine = await bed.start();
+  const hasCome = ({ files: [photo] }: MessageJSON) =>
+    !!photo && existsSync(cachedFilePath(bed.configDir, photo));
+  const come = () => stored(bed).filter(hasCome);
+  await expect.poll(() => come().length, { timeout: 20_000 }).toBe(1);
+  const beach = stored(bed).find(({ subject }) => subject === 'Beach')!;
+  engine.send({ type: 'need-files', ids: [beach.id] });
+  await expect.poll(() => come().some(({ id }) => id === beach.id), { timeout: 20_000 }).toBe(true);
+  expect(come().length).toBeLessThan(5);
+}, 60_000);
+
 it('sends on the files of a message that is archived meanwhile', async () => {
   const engine = await ready(bed);
   await busyWith['a large file comes']!(engine);

@@ -5,7 +5,7 @@ import { File } from '../../app/src/flux/models/file';
 import type { FileJSON } from '../model-json';
 import { writeWholeFile } from '../whole-file';
 
-/** Where the client looks for a file of a message. It never asks for one: it is there or not. */
+/** Where the client looks for a file of a message. */
 export function cachedFilePath(configDir: string, file: FileJSON): string {
   const { id } = file;
   const name = new File({ ...file }).safeDisplayName();

@@ -61,8 +61,8 @@ export const privateTables: readonly string[] = [
     PRIMARY KEY (accountId, headerMessageId)
   ) WITHOUT ROWID`,
   /**
-   * Files still to be fetched for messages whose text is stored. The client asks for a message once
-   * and never for a file, so a stored text promises that they follow.
+   * Files still to be fetched for messages whose text is stored. The client asks for a text once, and
+   * a stored text promises that they follow.
    */
   `CREATE TABLE IF NOT EXISTS EngineDownload (
     fileId TEXT PRIMARY KEY,

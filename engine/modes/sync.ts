@@ -255,6 +255,8 @@ class SyncRun {
         return this.tasks.cancel(message.taskId);
       case 'need-bodies':
         return this.bodies.ask(message.ids);
+      case 'need-files':
+        return this.bodies.askForFiles(message.ids);
       case 'repeat-news':
         return void this.repeatNews();
       case 'rules-have-run':

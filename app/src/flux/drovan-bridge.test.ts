@@ -308,12 +308,13 @@ describe('what the person does', () => {
     Actions.cancelTask('unknown');
     const message = (id: string, accountId: string) => new Message({ id, accountId });
     Actions.fetchBodies([message('1', 'ann'), message('2', 'ben'), message('3', 'ann')]);
+    Actions.fetchFilesOf([message('2', 'ben')]);
     await enginesStarted(2);
     const { Folder } = await import('./models/folder');
     Actions.lookAtFolders([new Folder({ id: 'plans', accountId: 'ann' })]);
     page.tell('run-calendar-sync');
     page.tell('run-contact-sync');
-    await told(9);
+    await told(10);
     const json = { id: task.id, aid: 'ann', status: 'local', source: 'Test', __cls: 'Task' };
     expect(messages()).toEqual(
       expect.arrayContaining([
@@ -321,6 +322,7 @@ describe('what the person does', () => {
         { type: 'cancel-task', taskId: task.id },
         { type: 'need-bodies', ids: ['1', '3'] },
         { type: 'need-bodies', ids: ['2'] },
+        { type: 'need-files', ids: ['2'] },
         { type: 'look-at-folders', ids: ['plans'] },
         ...Array<object>(4).fill({ type: 'sync-calendar' }),
       ]),

@@ -60,6 +60,7 @@ export class DrovanBridge {
     Actions.queueTasks.listen(tasks => tasks?.forEach(task => this.queueTask(task)));
     Actions.cancelTask.listen(taskOrId => this.cancelTask(taskOrId));
     Actions.fetchBodies.listen(messages => this.tellOfMessages('need-bodies', messages));
+    Actions.fetchFilesOf.listen(messages => this.tellOfMessages('need-files', messages));
     Actions.lookAtFolders.listen(folders => this.lookAt(folders));
     Actions.mailRulesHaveRun.listen(messages => this.tellOfMessages('rules-have-run', messages));
     Actions.awaitNews.listen(() => this.engines.repeatNews());
@@ -227,8 +228,8 @@ export class DrovanBridge {
   }
 
   private tellOfMessages(
-    type: 'need-bodies' | 'rules-have-run',
-    messages: readonly Message[],
+    type: 'need-bodies' | 'need-files' | 'rules-have-run',
+    messages: readonly Pick<Message, 'id' | 'accountId'>[],
   ): void {
     for (const accountId of new Set(messages.map(message => message.accountId))) {
       const ids = messages.filter(one => one.accountId === accountId).map(({ id }) => id);

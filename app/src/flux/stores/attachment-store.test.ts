@@ -75,6 +75,22 @@ it('knows where the sync engine puts a file, and no place outside', () => {
   expect([path('../../config'), path('..ab'), path('ab')]).toEqual([null, null, null]);
 });
 
+it('has the files of an open message fetched before others, and asks once for all of them', () => {
+  const asked: unknown[] = [];
+  const stop = Actions.fetchFilesOf.listen(messages => asked.push(...messages));
+  const fileOf = (messageId: string | undefined, id: string) =>
+    new File({ id, messageId, accountId: 'a' });
+  for (const file of [fileOf('m1', 'map'), fileOf('m1', 'film'), fileOf('m2', 'bill')]) {
+    Actions.fetchFile(file);
+  }
+  Actions.fetchFile(fileOf(undefined, 'local-1'));
+  stop();
+  expect(asked).toEqual([
+    { id: 'm1', accountId: 'a' },
+    { id: 'm2', accountId: 'a' },
+  ]);
+});
+
 describe('opening', () => {
   it('finds the file also under another name', async () => {
     Actions.fetchAndOpenFile(received('notes.txt', 'other.txt'));

@@ -17,14 +17,15 @@ interface PickedFile {
 }
 
 /**
- * Opens, shows and saves attachments, and adds them to drafts. It fetches none: the sync engines do
- * that by themselves, into the cache where it looks for them.
+ * Opens, shows and saves attachments, and adds them to drafts. The sync engines fetch them into the cache
+ * where it looks for them, by themselves; what somebody looks at comes first.
  */
 class AttachmentStoreClass extends QuenbyStore {
   private readonly files: AttachmentFiles = isBrowser() ? hostedFiles : desktopFiles;
 
   constructor() {
     super();
+    this.listenTo(Actions.fetchFile, file => this.files.fetch(file));
     this.listenTo(Actions.fetchAndOpenFile, file => void this.open(file));
     this.listenTo(Actions.fetchAndPreviewFile, file => {
       if (this.canPreviewFile(file)) void this.files.preview(file);

@@ -22,6 +22,8 @@ export interface AttachmentFiles {
   /** Whether that place belongs to one of our own attachments. */
   isPlaceOfOurs(place: string): boolean;
   canPreview(file: File): boolean;
+  /** Somebody looks at its message. */
+  fetch(file: File): void;
   open(file: File): Promise<void>;
   preview(file: File): Promise<void>;
   save(file: File): Promise<void>;

@@ -14,6 +14,7 @@ import type { AttachmentFiles, DraftAttachment } from './attachment-files';
 import { tellingOfFailure } from './download-failure';
 import { attach, type FileFacts } from './draft-files';
 import { findFetched } from './fetched-file';
+import { fetchFilesInView } from './files-in-view';
 import { extensionOf, folderOf, nameIn, nextFreePath } from './file-paths';
 
 /** Saving several files into a folder shows it only once. */
@@ -29,6 +30,7 @@ export const desktopFiles: AttachmentFiles = {
   placeOf: cachePathOf,
   isPlaceOfOurs: isInCache,
   canPreview: file => browserPreviewKind(file) !== null || isMadeIntoPage(file),
+  fetch: fetchFilesInView,
 
   async open(file) {
     await showOnceHere(file, async path => {

@@ -32,6 +32,8 @@ export const hostedFiles: AttachmentFiles = {
   placeOf: file => shownAddressOf(file) ?? readableAddressOf(file),
   isPlaceOfOurs: () => false,
   canPreview: file => browserPreviewKind(file) !== null,
+  /** The service fetches what is asked for by its address. */
+  fetch: () => undefined,
 
   async open(file) {
     const url = readableAddressOf(file);
