@@ -8,6 +8,8 @@ import { FilesOnServer } from './fetch-file';
 
 /** So many, then new mail gets its turn. */
 const FILES_AT_ONCE = 100;
+/** By then all texts of a large mailbox are here, unless the line is slow: a file more or less won't matter there. */
+const LONGEST_HOLD = 20_000;
 
 interface OwedFile {
   readonly fileId: string;
@@ -38,12 +40,32 @@ export class Downloads {
   private readonly inHand = new Set<string>();
   /** Files that are left alone until all others have been tried, or somebody asks again. */
   private readonly failed = new Set<string>();
+  /** While others are held: the messages whose files come all the same. */
+  private early: readonly string[] | undefined;
+  private holdTimer: ReturnType<typeof setTimeout> | undefined;
   private isRunning = false;
   /** The server wants to be left alone. The next start tries again. */
   private isTurnedAway = false;
   private ended = false;
 
   constructor(private readonly engine: Engine) {}
+
+  /** Many texts are being read for the search: files that come with them, and that nobody has asked for, can wait. */
+  hold(): void {
+    const { account, store } = this.engine;
+    const owed = store.database.all<{ messageId: string }>(
+      'SELECT DISTINCT messageId FROM EngineDownload WHERE accountId = ?',
+      account.id,
+    );
+    this.early = owed.map(({ messageId }) => messageId);
+    this.holdTimer = setTimeout(() => this.release(), LONGEST_HOLD);
+  }
+
+  release(): void {
+    clearTimeout(this.holdTimer);
+    this.early = undefined;
+    this.start();
+  }
 
   /** Call it whenever files may have been added. */
   start(): void {
@@ -73,6 +95,7 @@ export class Downloads {
 
   end(): void {
     this.ended = true;
+    clearTimeout(this.holdTimer);
   }
 
   private get goesOn(): boolean {
@@ -110,12 +133,16 @@ export class Downloads {
 
   /** Files of the newest message that lacks some. False when there is none. */
   private async fetchNewest(): Promise<boolean> {
+    const { early } = this;
     const owed = this.engine.store.database
       .all<OwedFile>(
         `SELECT fileId, messageId FROM EngineDownload
           LEFT JOIN Message ON Message.id = messageId
-          WHERE EngineDownload.accountId = ? ORDER BY date DESC, messageId LIMIT ?`,
+          WHERE EngineDownload.accountId = ?
+            ${early ? 'AND messageId IN (SELECT value FROM json_each(?))' : ''}
+          ORDER BY date DESC, messageId LIMIT ?`,
         this.engine.account.id,
+        ...(early ? [JSON.stringify(early)] : []),
         this.failed.size + FILES_AT_ONCE,
       )
       .filter(({ fileId }) => !this.failed.has(fileId));

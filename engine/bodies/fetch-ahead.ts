@@ -100,7 +100,10 @@ export class FetchAhead {
       ? unsearchedMessages(engine, MESSAGES_PER_PORTION)
       : [inbox ? unsearchedMessagesIn(engine, inbox.id, FIRST_SEARCHED_THREADS) : []];
     const isLarge = countUnsearched(engine) >= WORTH_A_THREAD;
-    if (isLarge) reader.startThread();
+    if (isLarge) {
+      reader.startThread();
+      this.downloads.hold();
+    }
     const texts = new TextStore(engine);
     const progress = new TextProgress(engine);
     const timer = setTimeout(() => void this.searchRows.coverAll(), LONG_WAIT);
@@ -124,6 +127,7 @@ export class FetchAhead {
       if (!this.ended) engine.log.write('Texts could not be fetched for the search', error);
     } finally {
       clearTimeout(timer);
+      if (isLarge) this.downloads.release();
       if (this.mayReadAll) reader.end();
       // Otherwise the memory that a whole mailbox has taken is kept for as long as little happens.
       if (isLarge) void globalThis.gc?.({ execution: 'async', type: 'major' });
