@@ -98,6 +98,26 @@ it('refuses an end before the start', async () => {
   await press(page, 'Cancel');
 });
 
+it('does not take what was typed along when a key is meant for the month', async () => {
+  await edit('Fair');
+  const title = popover().getByLabel('Event title');
+  await title.fill('Book fair');
+  await popover().locator('.date-picker').first().focus();
+  const month = popover().locator('.mini-month-view');
+  await month.waitFor();
+  await page.keyboard.press('Escape');
+  await month.waitFor({ state: 'hidden' });
+  // Then the form is meant, and the next key its question.
+  const question = page.getByText('Discard your changes?');
+  await page.keyboard.press('Escape');
+  await question.waitFor();
+  await page.keyboard.press('Escape');
+  await question.waitFor({ state: 'hidden' });
+  expect(await title.inputValue()).toBe('Book fair');
+  await press(page, 'Cancel');
+  await popover().waitFor({ state: 'hidden' });
+});
+
 it('changes what one date of a series says', async () => {
   await edit('Choir');
   await popover().getByLabel('Event title').fill('Concert');

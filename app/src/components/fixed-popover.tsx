@@ -4,6 +4,7 @@ import { Actions } from '../flux/actions';
 import { isEqual } from '../flux/models/utils/equality';
 import { isMessageBoxOpen } from '../platform/message-box';
 import { unzoomed } from '../platform/page-zoom';
+import { mayDiscardChanges } from '../services/discarded-changes';
 import { AutoFocuses } from './decorators/auto-focuses';
 import { compose } from './decorators/compose';
 import { keepTabInside } from './focusable-elements';
@@ -199,17 +200,24 @@ class Popover extends Component<WithFocus, PopoverState> {
 
 const close = () => Actions.closePopover();
 
-/** A form says so by `data-unsaved`. Only its own buttons and Escape close it then. */
+/** A form says so by `data-unsaved`. Only its own buttons close it then, or somebody who is asked first. */
 export const holdsUnsavedForm = (place: ParentNode) =>
   place.querySelector('.fixed-popover [data-unsaved]') !== null;
 
 function pressKey(event: KeyboardEvent<HTMLElement>) {
   // Outside it would close the popover, often before the person has come to what it offers.
   if (event.key === 'Tab' && !event.defaultPrevented) keepTabInside(event.currentTarget, event);
-  if (event.key !== 'Escape') return;
+  // The key may belong to the text that is being composed.
+  if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
   // The key would also close the sheet below.
   event.stopPropagation();
-  close();
+  if (!holdsUnsavedForm(event.currentTarget)) {
+    close();
+    return;
+  }
+  // Chromium would close the question with the same key.
+  event.preventDefault();
+  void mayDiscardChanges().then(mayDiscard => mayDiscard && close());
 }
 
 export const FixedPopover = Object.assign(compose(Popover, AutoFocuses), {

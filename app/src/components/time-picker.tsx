@@ -29,7 +29,7 @@ const loadedAt = Date.now();
 export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePickerProps) {
   const time = dayjs(value);
   const [typed, setTyped] = useState({ value, text: textOf(time) });
-  const [isFocused, setFocused] = useState(false);
+  const [isOpen, setOpen] = useState(false);
   const [scrollsList, setScrollsList] = useState(false);
   const list = useRef<HTMLDivElement>(null);
   const listId = useId();
@@ -43,13 +43,16 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
     setScrollsList(false);
   });
 
-  const open = (event: FocusEvent<HTMLInputElement>) => {
-    setFocused(true);
+  const showList = () => {
+    setOpen(true);
     setScrollsList(true);
+  };
+  const open = (event: FocusEvent<HTMLInputElement>) => {
+    showList();
     event.target.select();
   };
   const close = ({ relatedTarget }: FocusEvent) => {
-    setFocused(false);
+    setOpen(false);
     // The press on an option has said already which time it is.
     if (relatedTarget?.classList.contains('time-options')) return;
     // What the clock of the person writes would be read as an afternoon: "03:00".
@@ -58,12 +61,17 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
   };
   const pressKey = (event: KeyboardEvent) => {
     if (event.key === 'Enter') group?.shiftFocus(1);
+    if (event.key === 'Escape' && isOpen) {
+      // Only the list is meant, not the form around it.
+      event.stopPropagation();
+      setOpen(false);
+    }
     const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
     if (!step) return;
     event.preventDefault();
     const next = rounded(time, Math.round).add(step * INTERVAL, 'minute');
     if (next.day() !== time.day()) return;
-    setScrollsList(true);
+    showList();
     onChange?.(next.valueOf());
   };
   const isInvalid = timeFromString(typed.text) === null;
@@ -75,17 +83,18 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
         role="combobox"
         aria-label={localized('Time')}
         aria-invalid={isInvalid}
-        aria-expanded={isFocused}
-        aria-controls={isFocused ? listId : undefined}
-        aria-activedescendant={isFocused ? `${listId}${value}` : undefined}
+        aria-expanded={isOpen}
+        aria-controls={isOpen ? listId : undefined}
+        aria-activedescendant={isOpen ? `${listId}${value}` : undefined}
         dir="auto"
         value={typed.text}
         onChange={event => setTyped({ value, text: event.target.value })}
         onFocus={open}
+        onMouseDown={showList}
         onBlur={close}
         onKeyDown={pressKey}
       />
-      {isFocused && (
+      {isOpen && (
         <div
           ref={list}
           id={listId}

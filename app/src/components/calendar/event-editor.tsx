@@ -45,7 +45,9 @@ export function EventEditor(props: EventEditorProps) {
   const notes = useRef<HTMLTextAreaElement>(null);
   // A guest who is still being typed arrives after the press on the button.
   const latest = useRef(form);
-  const isUnsaved = form !== first;
+  // A guest or a time that is still being typed is not in the form yet.
+  const [isTyped, setTyped] = useState(false);
+  const isUnsaved = isTyped || form !== first;
   useUnsavedForm(isUnsaved);
   const change = (changes: Partial<EventForm>) => {
     latest.current = { ...latest.current, ...changes };
@@ -73,6 +75,7 @@ export function EventEditor(props: EventEditorProps) {
     <TabGroupRegion
       className="calendar-event-popover event-editor"
       data-unsaved={isUnsaved ? '' : undefined}
+      onInput={() => setTyped(true)}
     >
       <div className="event-editor-fields">
         <input
