@@ -65,32 +65,35 @@ export function pageFiles(staticFolder: string): FileHandler {
   };
 }
 
-/** For a picture that is still on its way when its message shows. In milliseconds. */
-const LONGEST_WAIT = 120_000;
-const BETWEEN_LOOKS = 200;
-/** A message may name as many pictures as its sender likes, and none of them has to exist. */
+/** For a picture that is still on its way when its message shows: on a slow line, behind several others. In milliseconds. */
+const LONGEST_WAIT = 600_000;
+/** Between two looks. Whoever has waited for long won't notice whether it is a little longer. */
+const SHORTEST_PAUSE = 200;
+const LONGEST_PAUSE = 2000;
+/** What was asked for last is in view. Nobody tells when a message is closed. */
 const MOST_WAITING = 200;
 
 /** Pictures among the attachments, whose file names come from strangers and are percent-encoded. */
 export function attachmentFiles(filesFolder: string): FileHandler {
   const files = folderFiles([filesFolder]);
-  let waiting = 0;
+  const waiting = new Set<symbol>();
   return async path => {
     const name = decoded(path);
     if (name === null || !isWithin(filesFolder, name)) return null;
-    const file = await files(name);
-    if (file || waiting >= MOST_WAITING) return file;
-    waiting += 1;
-    try {
-      for (let waited = 0; waited < LONGEST_WAIT; waited += BETWEEN_LOOKS) {
-        await pause(BETWEEN_LOOKS, undefined, { ref: false });
-        const come = await files(name);
-        if (come) return come;
-      }
-      return null;
-    } finally {
-      waiting -= 1;
+    let file = await files(name);
+    if (file) return file;
+    const place = Symbol(name);
+    waiting.add(place);
+    const [first] = waiting;
+    if (waiting.size > MOST_WAITING) waiting.delete(first!);
+    for (let waited = 0; !file && waited < LONGEST_WAIT && waiting.has(place);) {
+      const next = Math.min(SHORTEST_PAUSE + waited / 10, LONGEST_PAUSE);
+      await pause(next, undefined, { ref: false });
+      waited += next;
+      file = await files(name);
     }
+    waiting.delete(place);
+    return file;
   };
 }
 

@@ -57,7 +57,8 @@ describe('quenby: addresses', () => {
     expect(await ask(url)).toEqual([404, 'text/plain', 'Not Found']);
   });
 
-  it('a picture that is still on its way is waited for', async () => {
+  it('a picture that is still on its way is waited for, whatever was left before', async () => {
+    for (let left = 0; left < 200; left++) void ask(`quenby://attachment/ab/${left}.png`);
     const answer = ask('quenby://attachment/ab/photo.png');
     setTimeout(() => void writeFile(join(folder, 'files/ab/photo.png'), 'photo'), 300);
     expect(await answer).toEqual([200, 'image/png', 'photo']);
