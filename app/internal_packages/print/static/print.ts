@@ -1,6 +1,7 @@
 /** Runs at the end of the page that a print window shows. */
 import {
   layOutMessages,
+  printWithoutWaiting,
   type PrintedMessages,
 } from '../../../src/services/printing/laid-out-messages';
 
@@ -31,7 +32,7 @@ const isReady = layOutMessages(document, printMessages, look);
 /** Once the click is over: Chromium's dialog holds everything up. */
 const onClick = (id: string, act: () => void) =>
   named(id).addEventListener('click', () => void isReady.then(() => setTimeout(act)));
-onClick('print-button', () => print());
+onClick('print-button', () => printWithoutWaiting(window));
 onClick('print-pdf-button', () => printToPDF(''));
 named('close-button').addEventListener('click', () => close());
 addEventListener('keydown', event => {

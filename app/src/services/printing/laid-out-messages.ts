@@ -69,6 +69,12 @@ export async function layOutMessages(
   for (const place of places) fitToPaper(place);
 }
 
+/** Chromium would wait for the last picture, and meanwhile nothing would happen. */
+export function printWithoutWaiting(view: Window): void {
+  if (view.document.readyState !== 'complete') view.stop();
+  view.print();
+}
+
 /** Chromium would print everything smaller, so that the widest newsletter fits. */
 function fitToPaper(place: HTMLElement): void {
   const root = place.shadowRoot!.firstElementChild as HTMLElement;

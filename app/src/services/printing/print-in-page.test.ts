@@ -44,3 +44,22 @@ it('prints the messages of a dark page in black, each below its sender, and clea
   await page.locator('iframe').waitFor({ state: 'detached' });
   await close();
 });
+
+it('does not wait for pictures that may never come', async () => {
+  const { page, close } = await openPageModule('app/src/services/printing/laid-out-messages.ts');
+  await page.route('**/never.png', () => {});
+  const state = await page.evaluate(() => {
+    const frame = document.body.appendChild(document.createElement('iframe'));
+    const [view, inner] = [frame.contentWindow!, frame.contentDocument!];
+    inner.open();
+    inner.write('<img src="never.png">');
+    inner.close();
+    return new Promise(resolve => {
+      // Chromium puts off whatever is printed sooner.
+      view.print = () => resolve(inner.readyState);
+      (window as any).tested.printWithoutWaiting(view);
+    });
+  });
+  expect(state).toBe('complete');
+  await close();
+});

@@ -1,5 +1,5 @@
 import { isRTL } from '../../intl';
-import { layOutMessages, type PrintedMessages } from './laid-out-messages';
+import { layOutMessages, printWithoutWaiting, type PrintedMessages } from './laid-out-messages';
 
 export interface PrintedView {
   readonly title: string;
@@ -61,7 +61,7 @@ ${styleTags}<style>${STYLE}</style></head><body>${html}</body></html>`);
   setTimeout(() => {
     try {
       view.focus();
-      view.print();
+      printWithoutWaiting(view);
     } catch (error) {
       console.warn('[print] failed:', error);
     }
