@@ -10,11 +10,19 @@ vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 
 const PIXEL = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
 
+/** Nobody knows how high it is before it is here. */
+const TOWER = `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="700"><rect width="40" height="700"/></svg>`;
+let sendTower = () => {};
+
 /** What the sender has learned of the reader. */
 let requests: string[] = [];
 const sender = createServer((request, response) => {
   // A picture is asked for without a word about who asks.
   requests.push(`${request.url}${request.headers.referer ?? ''}`);
+  if (request.url === '/tower') {
+    sendTower = () => response.setHeader('Content-Type', 'image/svg+xml').end(TOWER);
+    return;
+  }
   response.setHeader('Content-Type', 'image/gif').end(PIXEL);
 });
 
@@ -57,6 +65,11 @@ beforeAll(async () => {
       deliver('First offer', 'Shop <shop@example.org>', offer(away));
       deliver('Second offer', 'Shop <Shop+news@example.org>', offer(`${away}/second`));
       deliver('New hats', 'Hats <hats@example.org>', newsletter(away));
+      deliver(
+        'The tower',
+        'Walks <walks@example.org>',
+        `<p>We went up.</p><img src="${away}/tower">${'<p>Step by step</p>'.repeat(60)}<p>There</p>`,
+      );
       // Each of them alone must be noticed, too.
       deliver('Disguised one', 'a@example.org', `<p>x</p><img src="&#2;${away}/only-control">`);
       deliver('Disguised two', 'a@example.org', `<p>x</p><img src="%20${away}/only-blank">`);
@@ -151,6 +164,21 @@ it('shows a newsletter to its end when its pictures have come, in their own colo
   await expect.poll(() => message.locator('img').first().evaluate(isLoaded)).toBe(true);
   await expect.poll(roomBelow).toBe(0);
   await page.evaluate(name => AppEnv.config.set(name, 'theme'), setting);
+});
+
+it('leaves what is being read where it is when a picture above it comes', async () => {
+  const message = await open('The tower', 'We went up');
+  await showImages().click();
+  await expect.poll(() => requests).toContain('/tower');
+  const end = message.getByText('There');
+  await end.scrollIntoViewIfNeeded();
+  const { y } = (await end.boundingBox())!;
+  sendTower();
+  const picture = message.locator('img');
+  await expect.poll(() => picture.evaluate(isLoaded)).toBe(true);
+  await page.waitForTimeout(500);
+  expect((await picture.boundingBox())!.height).toBe(700);
+  expect(Math.abs((await end.boundingBox())!.y - y)).toBeLessThan(2);
 });
 
 it('loads them in an answer as well, also in a window of its own', async () => {

@@ -13,6 +13,7 @@ import {
 import { adjustImages } from './adjust-images';
 import EmailFrameStylesStore from './email-frame-styles-store';
 import { writeDocument } from './frame-document';
+import { holdBelowPictures } from './hold-below-pictures';
 import { removeFrameLater } from './leaving-frames';
 
 export { matchAppColorScheme } from './frame-document';
@@ -41,6 +42,7 @@ export default class EmailFrame extends Component<EmailFrameProps> {
   private readonly wrapper = createRef<HTMLDivElement>();
   private readonly frame = createRef<EventedIFrame>();
   private readonly sizes = new ResizeObserver(([entry]) => this.fitSoon(entry!.contentRect));
+  private coming?: ResizeObserver;
   private stopListening?: () => void;
   private isMounted = false;
   private lastSize = '';
@@ -73,6 +75,7 @@ export default class EmailFrame extends Component<EmailFrameProps> {
   override componentWillUnmount() {
     this.isMounted = false;
     this.sizes.disconnect();
+    this.coming?.disconnect();
     this.stopListening?.();
     const frame = this.frame.current?.element;
     if (frame) removeFrameLater(frame);
@@ -99,6 +102,7 @@ export default class EmailFrame extends Component<EmailFrameProps> {
 
   private write() {
     this.sizes.disconnect();
+    this.coming?.disconnect();
     const frame = this.frame.current?.element;
     const doc = frame?.contentDocument;
     if (!doc) return;
@@ -116,6 +120,7 @@ export default class EmailFrame extends Component<EmailFrameProps> {
     this.finishing = requestAnimationFrame(finish);
     this.frame.current!.didReplaceDocument(() => finish()());
     this.sizes.observe(doc.documentElement);
+    this.coming = holdBelowPictures(frame, () => this.fit(doc));
     doc.defaultView!.addEventListener('beforeunload', () => this.sizes.disconnect());
   }
 
