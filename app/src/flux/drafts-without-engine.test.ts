@@ -110,8 +110,14 @@ it('has a hidden program go on for mail that can leave, not for that of a refuse
     await new Promise(resolve => setTimeout(resolve, 1100));
     expect(isLeaving).not.toHaveBeenCalled();
   });
-  queue.mockReturnValue([]);
+  let lastLook = 0;
+  queue.mockImplementation(() => {
+    lastLook = performance.now();
+    return [];
+  });
   await allHasLeft;
+  // Somebody who comes back for a moment could send more by then.
+  expect(performance.now() - lastLook).toBeLessThan(100);
   queue.mockRestore();
   bed.modules.Actions.updateAccount('ann', { syncState: 'ok' });
 });

@@ -1,6 +1,5 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { localized } from '../../intl';
-import { tellApplication, type DepartingMail } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
 import * as TypedAhead from '../../services/typed-ahead/typed-ahead';
 import {
@@ -19,7 +18,7 @@ import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import type { DraftEditingSession } from './draft-editing-session';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
-import { allMailHasLeft, departingMail } from './drafts/departing-mail';
+import { answerAboutDepartingMail } from './drafts/departing-mail';
 import { isOnItsWay } from './drafts/departures';
 import { DraftSender, sendingNow, type SendOptions } from './drafts/draft-sender';
 import { draftStorage } from './drafts/draft-storage';
@@ -90,20 +89,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       const composeNew = () => Actions.composeNewBlankDraft();
       ipcBridge.on('new-message', composeNew);
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
-      let questions = 0;
-      ipcBridge.on('report-when-mail-has-left', () => {
-        const question = ++questions;
-        const isLeaving = () => tellApplication('application:mail-is-leaving');
-        // Somebody may have come back since an earlier question, and sent more.
-        const report = () => {
-          if (question === questions) tellApplication('application:mail-has-left');
-        };
-        allMailHasLeft(isLeaving).then(report, error => AppEnv.reportError(error));
-      });
-      ipcBridge.on('report-departing-mail', () => {
-        const report = (mail: DepartingMail) => tellApplication('application:departing-mail', mail);
-        departingMail().then(report, error => AppEnv.reportError(error));
-      });
+      answerAboutDepartingMail();
     }
     ipcBridge.on('mailto', (_event, link: string) => void newDrafts.composeForLink(link));
     ipcBridge.on('mailfiles', (_event, paths: readonly string[]) =>

@@ -1,5 +1,6 @@
 import { appBridge } from '../../../platform/app-bridge';
-import type { DepartingMail } from '../../../platform/application-requests';
+import { tellApplication, type DepartingMail } from '../../../platform/application-requests';
+import { ipcBridge } from '../../../platform/ipc';
 import { Message } from '../../models/message';
 import { SEND_LATER, isHeld, scheduleOf } from '../../models/send-schedule';
 import { EventRSVPTask } from '../../tasks/event-rsvp-task';
@@ -22,6 +23,21 @@ const BETWEEN_LOOKS_MS = 20;
 /** A calendar's server may be away for days, and nobody wants to wait for it each time they quit. */
 const LONGEST_WAIT_FOR_CALENDAR_MS = 10 * 60_000;
 
+/** The main process asks whether the program may end: after its last window, and when the person quits. */
+export function answerAboutDepartingMail(): void {
+  const reportError = (error: unknown) => AppEnv.reportError(error);
+  ipcBridge.on('report-when-mail-has-left', () => {
+    allMailHasLeft(() => tellApplication('application:mail-is-leaving'))
+      .then(() => tellApplication('application:mail-has-left'))
+      .catch(reportError);
+  });
+  ipcBridge.on('report-departing-mail', () => {
+    departingMail()
+      .then(mail => tellApplication('application:departing-mail', mail))
+      .catch(reportError);
+  });
+}
+
 /**
  * Resolves when all mail that the person has sent is out of this computer.
  *
@@ -29,13 +45,14 @@ const LONGEST_WAIT_FOR_CALENDAR_MS = 10 * 60_000;
  */
 export async function allMailHasLeft(onLeaving: () => void): Promise<void> {
   // Where its schedule ends and its delivery begins, a message can be overlooked once.
-  for (let isGone = false, wasGone = false; !wasGone || !isGone;) {
-    wasGone = isGone;
+  for (let looksInVain = 0; looksInVain < 2;) {
+    // Before each look, not after it: meanwhile somebody may come back, and send more.
+    await new Promise(resolve => setTimeout(resolve, INTERVAL_MS));
     // Of a message that was sent a moment ago, only its draft may be known so far.
-    isGone = (await departingAccounts()).length === 0 && !hasUnsavedDrafts();
+    const isHere = (await departingAccounts()).length > 0 || hasUnsavedDrafts();
+    looksInVain = isHere ? 0 : looksInVain + 1;
     // Tasks come to an end. What can still be taken back is over soon anyway.
     if (TaskQueue.queue().some(task => sendsMail(task) && canSend(task.accountId))) onLeaving();
-    await new Promise(resolve => setTimeout(resolve, INTERVAL_MS));
   }
 }
 
