@@ -217,12 +217,11 @@ export class Places {
   }
 
   /** Lies nowhere on the server that we know of. What was written here may not have got there yet. */
-  lose(change: MailChange, messageId: string): void {
-    this.database.run(
-      "UPDATE EngineMessage SET lostAt = ? WHERE id = ? AND digest != ''",
-      Date.now(),
-      messageId,
-    );
+  lose(change: MailChange, messageId: string, isOwed = this.digestOf(messageId) === ''): void {
+    if (!isOwed) {
+      const now = Date.now();
+      this.database.run('UPDATE EngineMessage SET lostAt = ? WHERE id = ?', now, messageId);
+    }
     const message = change.message(messageId);
     if (message) change.sumThread(message.threadId);
   }

@@ -1,12 +1,15 @@
+import { cpSync, mkdirSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { clientDraft, person } from '../../testing/client-draft';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed } from '../../testing/engine-bed';
-import type { MessageJSON, TaskJSON } from '../model-json';
+import type { FolderJSON, MessageJSON, TaskJSON } from '../model-json';
 
 /** Few, for every day. A hundred also hit the rarer moments. */
 const ROUNDS = Number(process.env['CRASH_ROUNDS'] ?? 4);
 const annId = 'annexampleorg';
+const PATIENCE = { timeout: 20_000, interval: 300 };
 
 interface Written {
   readonly subject: string;
@@ -106,4 +109,45 @@ describe.each([
     },
     60_000 + ROUNDS * 15_000,
   );
+});
+
+describe('after a power cut', () => {
+  const bed = new EngineBed();
+
+  it('shows what was sent or deleted right before neither as a draft nor as under way', async () => {
+    const engine = await bed.start();
+    await engine.waitForObject<FolderJSON>('Folder', ({ role }) => role === 'drafts');
+    const [lunch, unwanted] = ['Lunch', 'Unwanted'].map(subject => clientDraft(annId, { subject }));
+    for (const draft of [lunch, unwanted]) await engine.perform('SyncbackDraftTask', { draft });
+    const isUnwanted = ({ subject }: MessageJSON) => subject === 'Unwanted';
+    const { id } = await engine.waitForObject<MessageJSON>('Message', isUnwanted);
+
+    // The database loses its last seconds then, and the state file nothing.
+    const older = join(bed.configDir, 'older');
+    const copyDatabase = (from: string, to: string) => {
+      const names = readdirSync(from).filter(name => name.startsWith('larchfield'));
+      for (const name of names) cpSync(join(from, name), join(to, name));
+    };
+    bed.server.smtp.beforeAnswer = () => {
+      mkdirSync(older);
+      copyDatabase(bed.configDir, older);
+    };
+    await engine.perform('SendDraftTask', { draft: lunch });
+    await engine.perform('DestroyDraftTask', { messageIds: [id] });
+    await expect.poll(() => bed.onServer('Sent'), PATIENCE).toHaveLength(1);
+    await new Promise(resolve => setTimeout(resolve, 500));
+    await engine.kill('SIGKILL');
+    await bed.deleteDatabase();
+    copyDatabase(older, bed.configDir);
+    expect(bed.stored<TaskJSON>('Task')).toContainEqual(
+      expect.objectContaining({ status: 'remote' }),
+    );
+
+    await bed.start();
+    const known = () =>
+      bed.stored<MessageJSON>('Message').map(({ draft, subject }) => ({ draft, subject }));
+    await expect.poll(known, PATIENCE).toEqual([{ draft: false, subject: 'Lunch' }]);
+    const isOpen = () => bed.stored<TaskJSON>('Task').some(({ status }) => status === 'remote');
+    expect(isOpen()).toBe(false);
+  });
 });

@@ -59,23 +59,36 @@ function isLost({ store }: Engine, id: string): boolean {
   );
 }
 
+/** Written here, and still to be brought to the server. */
+function isOwed({ drafts, places, sentMail, store }: Engine, id: string): boolean {
+  const { hMsgId = '' } = store.message(id) ?? {};
+  const isWrittenHere = places.digestOf(id) === '';
+  return isWrittenHere && (drafts.get(hMsgId) !== undefined || sentMail.awaitsCopy(hMsgId));
+}
+
 /**
  * Finds the messages that were not met again in a folder whose numbering has changed, after all of
- * it has been read anew. Returns whether there were any.
+ * it has been read anew. The same goes for what was written here, and sent, deleted or brought to the
+ * server in the last seconds before a power cut: the database can be older than the state file then.
+ * Returns whether there were any.
  */
 export async function loseUnplaced(engine: Engine): Promise<boolean> {
   const { store, account, places, wishes } = engine;
   let hasLost = false;
   for (let last: string | undefined = ''; last !== undefined;) {
     const rows: { id: string; isUnplaced: number }[] = store.database.all(
-      `SELECT id, accountId = ? AND digest != '' AND lostAt IS NULL AND NOT EXISTS
+      `SELECT id, accountId = ? AND lostAt IS NULL AND NOT EXISTS
           (SELECT 1 FROM EnginePlace WHERE messageId = EngineMessage.id) AS isUnplaced
         FROM EngineMessage WHERE id > ? ORDER BY id LIMIT ${ROWS_PER_LOOK}`,
       account.id,
       last,
     );
-    const unplaced = rows.filter(({ id, isUnplaced }) => isUnplaced && !wishes.of(id).folderId);
-    await store.changeSlowly(unplaced, (change, { id }) => places.lose(change, id));
+    const unplaced = rows.filter(
+      ({ id, isUnplaced }) => isUnplaced && !wishes.of(id).folderId && !isOwed(engine, id),
+    );
+    await store.changeSlowly(unplaced, (change, { id }) =>
+      places.lose(change, id, isOwed(engine, id)),
+    );
     hasLost ||= unplaced.length > 0;
     last = rows.at(-1)?.id;
     await new Promise(resolve => setImmediate(resolve));

@@ -272,10 +272,11 @@ export class TaskRunner {
     const old = rows
       .map(({ data }) => JSON.parse(data) as TaskJSON)
       .filter(task => {
-        // A power cut can take the end of a task from the database, but not from the notes.
-        const unknown = isOver(task) ? 0 : Infinity;
-        const isOld = (this.stored.finishedAt(task.id) ?? unknown) < limit;
-        return isOld && !workFor(task).isRowNeeded?.(task);
+        const finishedAt = this.stored.finishedAt(task.id);
+        // A power cut can take the end of a task from the database, but not from the notes. The windows would go
+        // on waiting for it, and the program with them when somebody quits.
+        if (!isOver(task)) return finishedAt !== undefined;
+        return (finishedAt ?? 0) < limit && !workFor(task).isRowNeeded?.(task);
       });
     this.stored.forgetOld();
     if (old.length === 0) return;
