@@ -44,9 +44,9 @@ export class AskedBodies {
   }
 
   /** They come next, but none of them before the text of its message. */
-  askForFiles(messageIds: readonly string[]): void {
+  askForFiles(messageIds: readonly string[], clickedId?: string): void {
     const readable = messageIds.filter(id => this.engine.store.body(id) !== undefined);
-    this.downloads.want(readable).catch(error => {
+    this.downloads.want(readable, clickedId).catch(error => {
       this.engine.log.write('Files that were asked for could not be noted', error);
     });
   }

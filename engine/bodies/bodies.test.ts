@@ -7,7 +7,7 @@ import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import { clientDraft } from '../../testing/client-draft';
 import { annId, ready, recipients, stored } from '../../testing/sending';
-import type { FolderJSON, MessageJSON, PrintedMessageKeys } from '../model-json';
+import type { FileJSON, FolderJSON, MessageJSON, PrintedMessageKeys } from '../model-json';
 import { cachedFilePath } from './cached-files';
 
 const bed = new EngineBed();
@@ -136,10 +136,33 @@ it('brings the files of an open message before those of newer mail', async () =>
     !!photo && existsSync(cachedFilePath(bed.configDir, photo));
   const come = () => stored(bed).filter(hasCome);
   await expect.poll(() => come().length, { timeout: 20_000 }).toBe(1);
-  const beach = stored(bed).find(({ subject }) => subject === 'Beach')!;
-  engine.send({ type: 'need-files', ids: [beach.id] });
-  await expect.poll(() => come().some(({ id }) => id === beach.id), { timeout: 20_000 }).toBe(true);
-  expect(come().length).toBeLessThan(5);
+  const idOf = (name: string) => stored(bed).find(({ subject }) => subject === name)!.id;
+  // What was opened last comes first.
+  engine.send({ type: 'need-files', ids: [idOf('Hills'), idOf('Beach')] });
+  const names = () => come().map(({ subject }) => subject);
+  await expect.poll(names, { timeout: 20_000 }).toContain('Beach');
+  expect(names()).not.toContain('Hills');
+}, 60_000);
+
+it('brings a file that was clicked on before the others of its message', async () => {
+  const names = ['beach', 'hills', 'lake', 'town', 'woods'];
+  const parts = names.flatMap(name => [
+    ...['--part', `Content-Disposition: attachment; filename=${name}.jpg`, ''],
+    `${name} `.repeat(250_000),
+  ]);
+  const headers = ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=part'];
+  const text = [...parts, '--part--', ''].join('\r\n');
+  bed.server.deliver('ann@example.org', letter('Photos', { headers, text }));
+  bed.server.imap.network.down.bytesPerSecond = 1_000_000;
+  const engine = await bed.start();
+  const files = () => stored(bed)[0]?.files ?? [];
+  const isHere = (file: FileJSON) => existsSync(cachedFilePath(bed.configDir, file));
+  const come = () => files().filter(isHere).length;
+  await expect.poll(come, { timeout: 20_000 }).toBe(1);
+  const [clicked] = files().toSorted((a, b) => b.size - a.size);
+  engine.send({ type: 'need-files', ids: [stored(bed)[0]!.id], clickedId: clicked!.id });
+  await expect.poll(() => isHere(clicked!), { timeout: 20_000 }).toBe(true);
+  expect(come()).toBe(2);
 }, 60_000);
 
 it('sends on the files of a message that is archived meanwhile', async () => {

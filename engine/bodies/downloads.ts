@@ -34,9 +34,12 @@ export function oweDownloads(
 
 /** Fetches the files that are owed, also those of a former run. */
 export class Downloads {
-  /** Messages whose files somebody waits for, what was opened last at the end. They go before all others. */
+  /**
+   * Messages whose files somebody waits for, and single files that they have clicked on, the latest at the end. They go
+   * before all others.
+   */
   private readonly wanted = new Set<string>();
-  /** Messages whose files are coming. All but the last of them wait for what was opened meanwhile. */
+  /** Messages and files that are coming. All but the last of them wait for what was wanted meanwhile. */
   private readonly inHand = new Set<string>();
   /** Files that are left alone until all others have been tried, or somebody asks again. */
   private readonly failed = new Set<string>();
@@ -77,7 +80,7 @@ export class Downloads {
   }
 
   /** Somebody looks at these messages: what is missing of their files comes next. */
-  async want(messageIds: readonly string[]): Promise<void> {
+  async want(messageIds: readonly string[], clickedId?: string): Promise<void> {
     const { configDir, store } = this.engine;
     for (const id of messageIds) {
       const missing: FileJSON[] = [];
@@ -89,6 +92,10 @@ export class Downloads {
       store.change('soon', change => oweDownloads(change, id, missing));
       this.wanted.delete(id);
       this.wanted.add(id);
+    }
+    if (clickedId) {
+      this.wanted.delete(clickedId);
+      this.wanted.add(clickedId);
     }
     this.start();
   }
@@ -117,16 +124,18 @@ export class Downloads {
   };
 
   private nextWanted(): readonly OwedFile[] | undefined {
-    for (const messageId of [...this.wanted].reverse()) {
-      if (this.inHand.has(messageId)) continue;
+    for (const id of [...this.wanted].reverse()) {
+      // What was wanted before it waits as well.
+      if (this.inHand.has(id)) return undefined;
       const owed = this.engine.store.database
         .all<OwedFile>(
-          'SELECT fileId, messageId FROM EngineDownload WHERE messageId = ?',
-          messageId,
+          'SELECT fileId, messageId FROM EngineDownload WHERE messageId = ? OR fileId = ?',
+          id,
+          id,
         )
         .filter(({ fileId }) => !this.failed.has(fileId));
       if (owed.length > 0) return owed.slice(0, FILES_AT_ONCE);
-      this.wanted.delete(messageId);
+      this.wanted.delete(id);
     }
     return undefined;
   }
@@ -158,12 +167,14 @@ export class Downloads {
     const files = new Map(store.message(messageId)?.files.map(file => [file.id, file]));
     const sizeOf = ({ fileId }: OwedFile) => files.get(fileId)?.size ?? 0;
     const source = new FilesOnServer(this.engine, messageId, 'background', this.fetchWanted);
+    const isInHand = this.inHand.has(messageId);
     this.inHand.add(messageId);
     /** By file; none when there is no such file any more. */
     const sizes = new Map<string, number | undefined>();
     // On a slow line a bill would wait minutes for the film before it.
     for (const { fileId } of owed.toSorted((a, b) => sizeOf(a) - sizeOf(b))) {
       const file = files.get(fileId);
+      this.inHand.add(fileId);
       try {
         const isHere = file && ((await isCached(configDir, file)) || (await source.fetch(file)));
         sizes.set(fileId, isHere ? (await stat(cachedFilePath(configDir, file))).size : undefined);
@@ -173,11 +184,12 @@ export class Downloads {
         if (!this.ended) log.write('A file could not be fetched', error);
         this.isTurnedAway ||= isForTooMuch(error);
       }
+      this.inHand.delete(fileId);
       // What has come is found again by the next run.
       if (this.ended) return;
       if (this.isTurnedAway) break;
     }
-    this.inHand.delete(messageId);
+    if (!isInHand) this.inHand.delete(messageId);
     store.change('soon', change => settle(change, messageId, sizes));
   }
 }

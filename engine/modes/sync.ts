@@ -256,7 +256,7 @@ class SyncRun {
       case 'need-bodies':
         return this.bodies.ask(message.ids);
       case 'need-files':
-        return this.bodies.askForFiles(message.ids);
+        return this.bodies.askForFiles(message.ids, message.clickedId);
       case 'repeat-news':
         return void this.repeatNews();
       case 'rules-have-run':

@@ -49,8 +49,9 @@ const mainWindowActions = ofScope('main', {
   draftDeliverySucceeded: action<[draft: { headerMessageId: string; accountId: string }]>(),
   draftDeliveryFailed: action<[failure: FailedDelivery]>(),
   fetchBodies: action<[messages: readonly Message[]]>(),
-  /** Their files are to be on this computer before those of other mail. */
-  fetchFilesOf: action<[messages: readonly Pick<Message, 'id' | 'accountId'>[]]>(),
+  /** Their files are to be on this computer before those of other mail, and first of all one that was clicked on. */
+  fetchFilesOf:
+    action<[messages: readonly Pick<Message, 'id' | 'accountId'>[], clickedId?: string]>(),
   /** Mail may have come there that nobody has told of. */
   lookAtFolders: action<[folders: readonly Category[]]>(),
   /** Somebody is there to sort new mail, and also what could not be sorted last time. */

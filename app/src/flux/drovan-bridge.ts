@@ -60,7 +60,9 @@ export class DrovanBridge {
     Actions.queueTasks.listen(tasks => tasks?.forEach(task => this.queueTask(task)));
     Actions.cancelTask.listen(taskOrId => this.cancelTask(taskOrId));
     Actions.fetchBodies.listen(messages => this.tellOfMessages('need-bodies', messages));
-    Actions.fetchFilesOf.listen(messages => this.tellOfMessages('need-files', messages));
+    Actions.fetchFilesOf.listen((messages, clickedId) =>
+      this.tellOfMessages('need-files', messages, { clickedId }),
+    );
     Actions.lookAtFolders.listen(folders => this.lookAt(folders));
     Actions.mailRulesHaveRun.listen(messages => this.tellOfMessages('rules-have-run', messages));
     Actions.awaitNews.listen(() => this.engines.repeatNews());
@@ -230,11 +232,12 @@ export class DrovanBridge {
   private tellOfMessages(
     type: 'need-bodies' | 'need-files' | 'rules-have-run',
     messages: readonly Pick<Message, 'id' | 'accountId'>[],
+    more: { readonly clickedId?: string } = {},
   ): void {
     for (const accountId of new Set(messages.map(message => message.accountId))) {
       const ids = messages.filter(one => one.accountId === accountId).map(({ id }) => id);
       // Opening a message must not end in a dialog: the notice tells already that the account is refused.
-      this.engines.send(accountId, { type, ids });
+      this.engines.send(accountId, { type, ids, ...more });
     }
   }
 

@@ -10,8 +10,8 @@ export type ClientMessage<TaskObject extends object = object> =
   | { readonly type: 'queue-task'; readonly task: TaskObject }
   | { readonly type: 'cancel-task'; readonly taskId: string }
   | { readonly type: 'need-bodies'; readonly ids: readonly string[] }
-  /** Somebody looks at these messages: their files come before those of others. */
-  | { readonly type: 'need-files'; readonly ids: readonly string[] }
+  /** Somebody looks at these messages: their files come before those of others, and one they have clicked on before all. */
+  | { readonly type: 'need-files'; readonly ids: readonly string[]; readonly clickedId?: string }
   /** The client carries out the person's mail rules: it says so of each new message, and wants to hear of the others again. */
   | { readonly type: 'repeat-news' }
   | { readonly type: 'rules-have-run'; readonly ids: readonly string[] }

@@ -75,20 +75,24 @@ it('knows where the sync engine puts a file, and no place outside', () => {
   expect([path('../../config'), path('..ab'), path('ab')]).toEqual([null, null, null]);
 });
 
-it('has the files of an open message fetched before others, and asks once for all of them', () => {
-  const asked: unknown[] = [];
-  const stop = Actions.fetchFilesOf.listen(messages => asked.push(...messages));
-  const fileOf = (messageId: string | undefined, id: string) =>
-    new File({ id, messageId, accountId: 'a' });
-  for (const file of [fileOf('m1', 'map'), fileOf('m1', 'film'), fileOf('m2', 'bill')]) {
-    Actions.fetchFile(file);
-  }
-  Actions.fetchFile(fileOf(undefined, 'local-1'));
+it('has the files of an open conversation fetched before others, each time that it is opened', async () => {
+  const asked: string[] = [];
+  const stop = Actions.fetchFilesOf.listen(messages =>
+    asked.push(messages.map(({ id, accountId }) => `${accountId}/${id}`).join()),
+  );
+  const read = async (...files: [messageId: string | undefined, id: string][]) => {
+    for (const [messageId, id] of files) {
+      Actions.fetchFile(new File({ id, messageId, accountId: 'a' }));
+    }
+    await Promise.resolve();
+  };
+  const photos = () => read(['m1', 'map'], ['m1', 'film'], ['m2', 'bill'], [undefined, 'local-1']);
+  await photos();
+  await photos(); // a draft in it was saved
+  await read(['m3', 'plan']);
+  await photos();
   stop();
-  expect(asked).toEqual([
-    { id: 'm1', accountId: 'a' },
-    { id: 'm2', accountId: 'a' },
-  ]);
+  expect(asked).toEqual(['a/m1,a/m2', 'a/m3', 'a/m1,a/m2']);
 });
 
 describe('opening', () => {

@@ -33,11 +33,12 @@ async function isHere(file: File): Promise<boolean> {
 }
 
 /** Gives whether the file may still come. */
-async function askFor({ messageId }: File, waited: number): Promise<boolean> {
+async function askFor({ id, messageId }: File, waited: number): Promise<boolean> {
   const message = messageId && (await DatabaseStore.find<Message>(Message, messageId));
   if (!message || waited > longestDownload(message.files)) return false;
   // Later it may only be a tunnel.
   if (waited === 0 && !OnlineStatusStore.isAccountOnline(message.accountId)) return false;
   Actions.fetchBodies([message]);
+  Actions.fetchFilesOf([message], id);
   return true;
 }
