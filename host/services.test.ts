@@ -128,7 +128,7 @@ describe('pages', () => {
     await expect(ask('files:create', file, '')).rejects.toThrow('EEXIST');
     expect((await stat(file)).mode & 0o777).toBe(0o600);
     expect((await stat(folder)).mode & 0o777).toBe(0o700);
-    await ask('files:copy', file, `${file}.copy`);
+    await ask('files:copy', file, `${file}.copy`, { flush: true });
     await ask('files:rename', `${file}.copy`, join(folder, 'copy'));
     const end = `quenbyHost.invoke('files:read', ${JSON.stringify(file)}, { lastBytes: 5 })`;
     expect(await page.evaluate(`${end}.then(bytes => new TextDecoder().decode(bytes))`)).toBe(

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
@@ -69,7 +69,8 @@ it('brings pictures with the text that shows them, and files after it, the small
   const sizes = () => bed.stored<MessageJSON>('Message')[0]!.files.map(({ size }) => size);
   await expect.poll(sizes, { timeout: 9000 }).toEqual([5, large.length, 9]);
 
-  await rm(path);
+  // All that a power cut may leave of a file.
+  await writeFile(path, '');
   await rm(cachedFilePath(bed.configDir, map));
   const folder = await engine.waitForObject<FolderJSON>('Folder', ({ role }) => role === 'trash');
   // Whoever saves a large file need not wait with the rest of their mail.

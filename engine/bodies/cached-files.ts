@@ -1,4 +1,4 @@
-import { access, mkdir, rm } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { File } from '../../app/src/flux/models/file';
@@ -30,11 +30,10 @@ export async function removeCachedFiles(
   }
 }
 
+/** An empty one may be all that a power cut has left of it. */
 export async function isCached(configDir: string, file: FileJSON): Promise<boolean> {
-  return access(cachedFilePath(configDir, file)).then(
-    () => true,
-    () => false,
-  );
+  const facts = await stat(cachedFilePath(configDir, file)).catch(() => undefined);
+  return facts !== undefined && (facts.size > 0 || file.size === 0);
 }
 
 export async function saveCachedFile(

@@ -25,8 +25,8 @@ export function answerFileRequests(pages: PageServices, places: OpenPlaces) {
   pages.answer('files:read', (_window, path, { lastBytes } = {}) =>
     lastBytes === undefined ? fs.readFile(readable(path)) : readEnd(readable(path), lastBytes),
   );
-  pages.answer('files:write', (_window, path, content) =>
-    fs.writeFile(writable(path), content, { mode: FILE_MODE }),
+  pages.answer('files:write', (_window, path, content, { flush } = {}) =>
+    fs.writeFile(writable(path), content, { mode: FILE_MODE, flush }),
   );
   pages.answer('files:create', (_window, path, content) =>
     fs.writeFile(writable(path), content, { mode: FILE_MODE, flag: 'wx' }),
@@ -37,10 +37,11 @@ export function answerFileRequests(pages: PageServices, places: OpenPlaces) {
   pages.answer('files:make-folder', async (_window, path) => {
     await fs.mkdir(writable(path), { recursive: true, mode: FOLDER_MODE });
   });
-  pages.answer('files:copy', (_window, from, to) =>
+  pages.answer('files:copy', async (_window, from, to, { flush } = {}) => {
     // Shares the content on disk where the file system can.
-    fs.copyFile(readable(from), writable(to), constants.COPYFILE_FICLONE),
-  );
+    await fs.copyFile(readable(from), writable(to), constants.COPYFILE_FICLONE);
+    if (flush) await flushFile(to);
+  });
   pages.answer('files:copy-tree', (_window, from, to) =>
     fs.cp(readable(from), writable(to), { recursive: true }),
   );
@@ -80,6 +81,15 @@ function isOpenForReading(places: OpenPlaces, path: string): boolean {
     return true;
   } catch {
     return false;
+  }
+}
+
+async function flushFile(path: string): Promise<void> {
+  const file = await fs.open(path, 'r+');
+  try {
+    await file.sync();
+  } finally {
+    await file.close();
   }
 }
 

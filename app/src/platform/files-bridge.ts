@@ -12,7 +12,7 @@ export interface FilesBridge {
   readText(path: string): Promise<string>;
   /** Takes the place of what is there. */
   write(path: string, content: string | Uint8Array): Promise<void>;
-  /** As `write`, for what must not get lost: a crash leaves the old content or the new. */
+  /** As `write`, for what must not get lost: a crash or power cut leaves the old content or the new. */
   replace(path: string, content: string | Uint8Array): Promise<void>;
   /** Rejects with the code "EEXIST" where there is a file already. */
   create(path: string, content: string | Uint8Array): Promise<void>;
@@ -41,7 +41,7 @@ const hostFiles: FilesBridge = {
   write: (path, content) => askHost('files:write', path, content),
   async replace(path, content) {
     const fresh = `${path}.new`;
-    await askHost('files:write', fresh, content);
+    await askHost('files:write', fresh, content, { flush: true });
     await askHost('files:rename', fresh, path);
   },
   create: (path, content) => askHost('files:create', path, content),

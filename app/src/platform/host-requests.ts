@@ -28,13 +28,13 @@ export type HostRequests = {
   'files:exists': (path: string) => boolean;
   'files:stat': (path: string) => FileFacts;
   'files:read': (path: string, options?: { readonly lastBytes?: number }) => Uint8Array;
-  'files:write': (path: string, content: string | Uint8Array) => void;
+  'files:write': (path: string, content: string | Uint8Array, options?: FlushOptions) => void;
   /** Only where there is nothing yet. */
   'files:create': (path: string, content: string | Uint8Array) => void;
   'files:append': (path: string, content: string | Uint8Array) => void;
   /** With the missing folders above it. */
   'files:make-folder': (path: string) => void;
-  'files:copy': (from: string, to: string) => void;
+  'files:copy': (from: string, to: string, options?: FlushOptions) => void;
   /** Everything in a folder, over what is in the other one already. */
   'files:copy-tree': (from: string, to: string) => void;
   /** Takes the place of what is there. */
@@ -183,6 +183,11 @@ export interface FileFacts {
   readonly isFolder: boolean;
   /** Milliseconds since 1970. */
   readonly modifiedAt: number;
+}
+
+interface FlushOptions {
+  /** Resolves only once a power cut can no longer take it. */
+  readonly flush?: boolean;
 }
 
 export interface HttpRequest {

@@ -49,7 +49,8 @@ export async function addToCache(file: File, source: string): Promise<void> {
   }
   try {
     await askHost('files:make-folder', folderOf(target));
-    await askHost('files:copy', source, target);
+    // Nobody else may have it any more, such as a pasted picture, when its draft is found again after a power cut.
+    await askHost('files:copy', source, target, { flush: true });
   } catch (error) {
     const name = file.safeDisplayName();
     throw new Error(`Could not write ${name} to files directory.`, { cause: error });
