@@ -1,4 +1,11 @@
-import { Component, createRef, type FocusEvent, type KeyboardEvent, type ReactNode } from 'react';
+import {
+  Component,
+  createRef,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+} from 'react';
 import { flushSync } from 'react-dom';
 import { Actions } from '../flux/actions';
 import { isEqual } from '../flux/models/utils/equality';
@@ -103,7 +110,11 @@ class Popover extends Component<WithFocus, PopoverState> {
     const styles = stylesFor(this.state, originRect);
     return (
       <div ref={this.wrapper}>
-        <div className="fixed-popover-blur-trap" style={{ top, left, width, height }} />
+        <div
+          className="fixed-popover-blur-trap"
+          style={{ top, left, width, height }}
+          onMouseDown={pressOrigin}
+        />
         <div
           className={`fixed-popover-container${this.state.visible ? ' popout' : ''}`}
           style={styles.container}
@@ -203,6 +214,12 @@ const close = () => Actions.closePopover();
 /** A form says so by `data-unsaved`. Only its own buttons close it then, or somebody who is asked first. */
 export const holdsUnsavedForm = (place: ParentNode) =>
   place.querySelector('.fixed-popover [data-unsaved]') !== null;
+
+function pressOrigin(event: MouseEvent) {
+  // The focus would go nowhere, and with it Escape.
+  event.preventDefault();
+  if (!holdsUnsavedForm(document)) close();
+}
 
 function pressKey(event: KeyboardEvent<HTMLElement>) {
   // Outside it would close the popover, often before the person has come to what it offers.

@@ -154,6 +154,8 @@ it('closes a popover when the person turns to something else', async () => {
   await expect.poll(isFocused).toBe(true);
   await field.blur();
   expect(await isOpen()).toBe(true);
+  await page.mouse.click(500, 400); // what it points at
+  await expect.poll(isOpen).toBe(false);
 });
 
 it('leads Tab from the last control of a popover to its first, and back', async () => {
