@@ -8,6 +8,7 @@ import {
   writeComponent,
 } from '../../app/src/utils/content-lines';
 import type { ObjectChange } from './object-changes';
+import { isSameMeeting } from './same-meeting';
 
 /** How calendar servers that write to guests themselves are kept in step with our own letters (RFC 6638). */
 
@@ -43,7 +44,8 @@ export function asNews(
   url: string,
 ): string {
   if (!/\/(remote|dav)\.php\//.test(url)) return ics;
-  if (!change.tellsGuests && !isColleaguesNews(ics, there, change)) return ics;
+  const isOwnNews = change.tellsGuests && !(there && isSameMeeting(there, ics));
+  if (!isOwnNews && !isColleaguesNews(ics, there, change)) return ics;
   return withLines(ics, (line, event, events) =>
     event === events[0] && line.name === 'ATTENDEE' && parameterValues(line, 'SCHEDULE-STATUS')[0]
       ? withParameter(line, 'SCHEDULE-FORCE-SEND', 'REQUEST')

@@ -145,6 +145,47 @@ describe.each(['SOGo', 'sabre'] as const)('beside what a colleague shares by %s'
     expect(stored()).toHaveLength(4);
   });
 
+  it.each([
+    ['moved', { __cls: 'SyncbackEventTask' }],
+    ['deleted', { __cls: 'DestroyModelTask' }],
+  ])('no guest hears of a meeting that is %s and taken back offline', async (_, { __cls }) => {
+    const engine = await ready();
+    const [{ aid }] = bed.stored<CalendarJSON>('Calendar') as [CalendarJSON];
+    const original = meeting(ann, guest('ben@example.org'));
+    await server.request('PUT', `/${ann}/personal/meeting.ics`, original);
+    engine.send({ type: 'sync-calendar' });
+    await expect.poll(stored, SOON).toHaveLength(1);
+    const [event] = stored() as [EventJSON];
+    const moved = { ...event, ics: event.ics.replace('T100000Z', 'T090000Z') };
+    await server.pause();
+    const queue = (id: string, task: object, undoneTaskId?: string) => {
+      const names = { aid, status: 'local', undoneTaskId };
+      const letter = { ...names, id: `${id}-letter`, __cls: 'SendEventInviteTask' };
+      const letters = [{ ...letter, ics: event.ics, subject: id, to: ['ben@example.org'] }];
+      const more = { ...names, id, calendarId: event.cid, letters };
+      engine.send({ type: 'queue-task', task: { ...more, ...task } });
+    };
+    const isDeleted = __cls === 'DestroyModelTask';
+    const { ics } = event;
+    queue('change', {
+      ...{ __cls, event: isDeleted ? event : moved, undoData: { ics } },
+      ...{ modelId: event.id, modelName: 'Event' },
+    });
+    await expect.poll(() => stored()[0]?.ics, SOON).not.toBe(ics);
+    const restored = isDeleted ? { ics } : event;
+    queue('undo', { __cls: 'SyncbackEventTask', isUndo: true, event: restored }, 'change');
+    await expect.poll(() => stored()[0]?.ics, SOON).toBe(ics);
+    office.letters.length = 0;
+    await server.resume();
+    engine.send({ type: 'sync-calendar' });
+    for (const id of ['change', 'undo', 'undo-letter']) {
+      expect((await engine.endOf(id)).error).toBeUndefined();
+    }
+    expect([office.letters, bed.server.received]).toEqual([[], []]);
+    const { text } = await server.request('GET', `/${ann}/personal/meeting.ics`);
+    expect(text).toContain('DTSTART:20990105T100000Z');
+  });
+
   it('guests hear of what the person does with a colleague’s meeting, and of its undo', async () => {
     const engine = await ready();
     const [kims] = KIMS;

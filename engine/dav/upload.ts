@@ -29,18 +29,23 @@ const PEOPLE = ['ORGANIZER', 'ATTENDEE'];
 /** How the text of an event, task or card begins. */
 const OBJECT = /^\s*BEGIN:(VCALENDAR|VCARD)\b/i;
 
+interface WhileWaiting {
+  /** Whether the person has taken the change back, so that the server need not hear of it. */
+  readonly isOver?: () => boolean;
+  /** Lets others go on that need not wait for it. */
+  readonly onAway?: () => void;
+}
+
 /**
  * Brings a change to the server, however long that is away. Fails when the server refuses it.
- *
- * @param onAway lets others go on that need not wait for it
  */
 export async function upload(
   engine: Engine,
   change: ObjectChange,
   callOff: AbortSignal,
-  onAway?: () => void,
+  { isOver, onAway }: WhileWaiting = {},
 ): Promise<void> {
-  for (let failures = 0; ; failures += 1) {
+  for (let failures = 0; !isOver?.(); failures += 1) {
     callOff.throwIfAborted();
     let wait = RETRY_SECONDS[Math.min(failures, RETRY_SECONDS.length - 1)]! * 1000;
     try {

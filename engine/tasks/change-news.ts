@@ -25,7 +25,7 @@ export function isStillNews(engine: Engine, { id, undoneTaskId }: TaskJSON): boo
 }
 
 /** Also by an undo that still waits for the calendar's server. */
-function isTakenBack({ account, store }: Engine, changeId: string): boolean {
+export function isTakenBack({ account, store }: Engine, changeId: string): boolean {
   const undo = store.database.get(
     `SELECT 1 FROM Task WHERE accountId = ? AND data ->> '$.undoneTaskId' = ?
       AND data ->> '$.status' IN ('remote', 'complete') AND data ->> '$.error' IS NULL

@@ -4,6 +4,7 @@ import { LOGIN_REFUSED, upload } from '../dav/upload';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import type { TaskJSON } from '../model-json';
+import { isTakenBack } from './change-news';
 import { holdLetters } from './held-letters';
 import type { Lane, TaskWork } from './task-work';
 
@@ -35,14 +36,16 @@ export function davTask<Task extends TaskJSON>(
       for (const wanted of notes) showChange(change, engine, wanted);
     },
 
-    async changeServer(_task, notes, engine, _isRepeat, callOff, giveWay) {
+    async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
       // Else the next change of the same thing could reach the server first.
       const onAway = further.about && giveWay;
+      // Servers that write to guests would tell them of the change, and then of its undo.
+      const isOver = () => further.following !== undefined && isTakenBack(engine, task.id);
       const failures: unknown[] = [];
       for (const wanted of notes) {
         // To delete thousands takes minutes, in which the person's telephone would lose those who are back.
         if (lane === 'contacts' && isBack(engine, wanted)) continue;
-        await upload(engine, wanted, callOff, onAway).catch((error: unknown) => {
+        await upload(engine, wanted, callOff, { isOver, onAway }).catch((error: unknown) => {
           if (callOff.aborted) throw error;
           failures.push(error);
         });
