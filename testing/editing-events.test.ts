@@ -118,6 +118,20 @@ it('does not take what was typed along when a key is meant for the month', async
   await popover().waitFor({ state: 'hidden' });
 });
 
+it('keeps what was typed into an event that a telephone has deleted', async () => {
+  await edit('Fair');
+  const title = popover().getByLabel('Event title');
+  await title.fill('Book fair');
+  await dav.request('DELETE', 'nora@example.org/home/fair.ics');
+  await page.evaluate(() => window.quenbyHost!.send('command', 'application:sync-calendars'));
+  await page.locator('.agenda-event', { hasText: 'Fair' }).first().waitFor({ state: 'hidden' });
+  await press(page, 'Save');
+  await page.getByText('It has been deleted in the meantime.').waitFor();
+  await press(page, 'Okay');
+  expect(await title.inputValue()).toBe('Book fair');
+  await press(page, 'Cancel');
+});
+
 it('changes what one date of a series says', async () => {
   await edit('Choir');
   await popover().getByLabel('Event title').fill('Concert');

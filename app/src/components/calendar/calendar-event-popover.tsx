@@ -137,10 +137,9 @@ function ExistingEvent({ event }: Pick<CalendarEventPopoverProps, 'event'>) {
   }
   const save = async (form: EventForm) => {
     try {
-      const outcome = await saveExisting(event, edited, form);
-      if (outcome === 'missing') setEdited(null);
-      if (outcome === 'saved') closePopover();
-      return outcome !== 'cancelled';
+      const isSaved = await saveExisting(event, edited, form);
+      if (isSaved) closePopover();
+      return isSaved;
     } catch (error) {
       tellOfFailure((error as Error).message);
       return false;
@@ -170,22 +169,23 @@ const findStored = ({ id }: EventOccurrence) =>
 const tellOfFailure = (message: string) =>
   void AppEnv.showErrorDialog({ title: localized('The event could not be saved'), message });
 
+/** Whether it is saved. Otherwise the form stays, with all that was typed. */
 async function saveExisting(
   event: EventOccurrence,
   before: EventForm,
   after: EventForm,
-): Promise<'saved' | 'missing' | 'cancelled'> {
+): Promise<boolean> {
   const stored = await findStored(event);
   if (!stored) {
     console.error(`Could not find event with id ${event.id} to update`);
     tellOfFailure(localized('It has been deleted in the meantime.'));
-    return 'missing';
+    return false;
   }
-  if (JSON.stringify(after) === JSON.stringify(before)) return 'saved';
+  if (JSON.stringify(after) === JSON.stringify(before)) return true;
   const scheduledStart = event.recurrenceIdStart ?? event.start;
   const newRule = after.repeat === before.repeat ? undefined : after.repeat;
   const scope = await scopeOf(event, stored, scheduledStart, newRule);
-  if (scope === 'cancel') return 'cancelled';
+  if (scope === 'cancel') return false;
   const edits: Record<typeof scope, (ics: string) => string> = {
     'this-occurrence': ics => editedDate(ics, scheduledStart, before, after),
     'until-this-occurrence': ics => endedSeries(ics, scheduledStart, before, after),
@@ -195,7 +195,7 @@ async function saveExisting(
     scope === 'this-occurrence' ? localized('Edit occurrence') : localized('Edit event');
   const { start: newStart, end: newEnd } = after;
   const change = { event: stored, newStart, newEnd };
-  return (await saveEdit(change, description, edits[scope])) ? 'saved' : 'cancelled';
+  return saveEdit(change, description, edits[scope]);
 }
 
 /** A new rule can only be for all dates, and a date with a text of its own is already by itself. */
