@@ -165,7 +165,13 @@ it('makes an event from a phrase, and finds it again', async () => {
   // Nobody waits for the field: the first letters count too.
   void page.mouse.down();
   void page.mouse.up();
-  await page.keyboard.type('Tea with Ann tomorrow at 4pm');
+  await page.keyboard.type('Tea with Ann');
+  // To see whether that day is free.
+  await page.locator('[data-calendar-container=day-column]').nth(1).click();
+  await page.locator('.quick-event-popover').waitFor({ state: 'hidden' });
+  await page.getByTitle('Create new event').click();
+  await page.locator('.quick-event-popover input:focus').press('End');
+  await page.keyboard.type(' tomorrow at 4pm');
   await page.keyboard.press('Enter');
   await box('Tea with Ann').waitFor();
   // The same key must not press the button that has the focus again.

@@ -6,12 +6,16 @@ import {
   localized,
   showNoEditableCalendarsError,
 } from 'quenby-exports';
-import { useState, type KeyboardEvent } from 'react';
+import { useEffect, useState, type KeyboardEvent } from 'react';
 import { getDisabledCalendars } from './core/disabled-calendars';
+
+/** Of which no event was made yet. The box closes when somebody looks up the day in the calendar or in their mail. */
+let unfinishedPhrase: string | null = null;
 
 /** Makes an event from what the person types, such as "Lunch with Ann tomorrow at 1pm". */
 export function QuickEventPopover() {
-  const [phrase, setPhrase] = useState<string | null>(null);
+  const [phrase, setPhrase] = useState(unfinishedPhrase);
+  useEffect(() => void (unfinishedPhrase = phrase), [phrase]);
   const reading = phrase === null ? null : DateUtils.parseDateString(phrase, true);
   const pressKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || !phrase) return;
@@ -29,6 +33,9 @@ export function QuickEventPopover() {
         type="text"
         tabIndex={0}
         placeholder={localized('Coffee next Monday at 9AM')}
+        value={phrase ?? ''}
+        // What was left there may be meant no more: the next letter takes its place.
+        onFocus={event => event.target.select()}
         onChange={event => setPhrase(event.target.value)}
         onKeyDown={pressKey}
       />
@@ -50,6 +57,7 @@ async function createEvent(phrase: string): Promise<void> {
     showNoEditableCalendarsError();
     return;
   }
+  unfinishedPhrase = null;
   await createCalendarEvent({
     summary: leftoverText.trim(),
     isAllDay: false,
