@@ -82,6 +82,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       windowOf: id => this.allWindows?.get(id),
       openHidden: address => this.started.openHidden(address),
       selectText: text => this.system?.selectText(text),
+      sessionEnds: () => this.quit(),
       log: options.log,
       desktopName: options.desktopName,
       translate: options.translate,

@@ -10,6 +10,7 @@ import { Appearance } from './desktop/appearance';
 import { DesktopBus } from './desktop/desktop-bus';
 import { showLastWords } from './desktop/last-words';
 import { Notifications } from './desktop/notifications';
+import { onSessionEnd } from './desktop/session-end';
 import { TrayIcon } from './desktop/tray-icon';
 import type { DesktopWindow } from './desktop-window';
 import { DialogWindows } from './dialogs/dialog-windows';
@@ -48,6 +49,8 @@ export interface ServiceSurroundings {
   /** Opens one of Chromium's own pages where nobody sees it. */
   openHidden(address: string): Promise<ChromiumPage>;
   selectText(text: string): void;
+  /** The person logs out. */
+  sessionEnds(): void;
   log(message: string, error?: unknown): void;
   /** The file in which the desktop finds our name and icon. */
   readonly desktopName?: string;
@@ -107,6 +110,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
 
   const bus = new DesktopBus(log);
   const notifications = new Notifications(bus, desktopName, () => translate(DESKTOP_TEXTS.click));
+  onSessionEnd(bus, desktopName, surroundings.sessionEnds);
 
   answerEngineRequests(pages, engines);
   answerFileRequests(pages, places);
