@@ -22,8 +22,7 @@ let count = 0;
 const person = (name: string, email = `${name.toLowerCase().split(' ')[0]}@example.org`): Contact =>
   new modules.Contact({ name, email });
 
-function session(fields: object = {}) {
-  const headerMessageId = `${++count}@example.org`;
+function session(fields: object = {}, headerMessageId = `${++count}@example.org`) {
   const draft = new modules.Message({
     ...{ headerMessageId, accountId: 'home', draft: true, pristine: true, body: '<div>Hi</div>' },
     ...{ from: [person('Ann')], to: [person('Bob Smith')], subject: 'Lunch', ...fields },
@@ -234,6 +233,38 @@ it('tells what is missing, and what is wrong with recipients', () => {
   expect(session({ cc: [person('x', 'x')] }).validateDraftRecipients().recipientErrors).toEqual([
     'x is not a valid email address - please remove or edit it before sending.',
   ]);
+});
+
+it('tells whoever sends a draft what others have done with it', async () => {
+  const { newMessageId } = await import('../models/utils/own-message-id');
+  const { lateTextId } = await import('../models/utils/late-text-id');
+  const anHourAgo = new Date(Date.now() - 3_600_000);
+  const open = (id: string, date = anHourAgo) => session({ date }, id);
+  const persist = (fields: object) =>
+    bed.mail.persist(
+      new modules.Message({ id: 'row', accountId: 'home', subject: 'Lunch', ...fields }),
+    );
+  const warnings = (each: ReturnType<typeof open>) => each.validateDraftForSending().miscWarnings;
+  AppEnv.config.set('identity', { id: 'ben' });
+  const [headerMessageId, own] = [newMessageId('ann'), newMessageId('ben')];
+
+  const isAtIt = ['Somebody else may still be writing this message.'];
+  expect(warnings(open(headerMessageId, new Date()))).toEqual(isAtIt);
+  expect(warnings(open(own, new Date()))).toEqual([]);
+  const left = open(headerMessageId);
+  expect(warnings(left)).toEqual([]);
+  persist({ headerMessageId, draft: true, body: '<div>Hi again</div>' });
+  expect(warnings(left)).toEqual(isAtIt);
+
+  // What somebody wrote on here when it was sent elsewhere, and with that the sentences before.
+  const rest = open(lateTextId(own, 'Hi'));
+  expect(warnings(rest)).toEqual([]);
+  persist({ headerMessageId: own, draft: false });
+  const hasLeft = ['An earlier version of this message has already been sent.'];
+  expect(warnings(rest)).toEqual(hasLeft);
+  const later = open(lateTextId(own, 'Hi there'));
+  await eventually(() => expect(warnings(later)).toEqual(hasLeft));
+  AppEnv.config.set('identity', null);
 });
 
 it.each([

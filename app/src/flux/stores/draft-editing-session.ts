@@ -21,6 +21,7 @@ import {
 import { isOnItsWay } from './drafts/departures';
 import { draftStorage } from './drafts/draft-storage';
 import { newDraftId } from './drafts/new-draft-id';
+import { OthersAtWork } from './drafts/others-at-work';
 import { isWarningSilenced, silenceWarningsFor } from './drafts/recipient-warnings';
 import { savedDraftsIn } from './drafts/saved-drafts';
 import { KnownTexts, keepBeside } from './drafts/text-from-elsewhere';
@@ -54,6 +55,7 @@ export class DraftEditingSession extends QuenbyStore {
   private shown: EditedDraft | null = null;
   private body = new DraftBody('');
   private readonly knownTexts = new KnownTexts();
+  private readonly others: OthersAtWork;
   /** How often others have saved the draft since it was opened here. */
   private takenIn = 0;
   /** The session has ended: it takes nothing in any more, and saves nothing. */
@@ -87,6 +89,7 @@ export class DraftEditingSession extends QuenbyStore {
     draft?: Message,
   ) {
     super();
+    this.others = new OthersAtWork(headerMessageId);
     this.listenTo(DatabaseStore, this.takeInSaved);
     this.listenTo(AccountStore, this.leaveRemovedAccount);
     if (draftStorage.writeDown) this.listenTo(Actions.queueTasks, this.learnOfRepeatedSaves);
@@ -161,7 +164,8 @@ export class DraftEditingSession extends QuenbyStore {
   }
 
   validateDraftForSending(): DraftProblems {
-    return problemsOfDraft(this.shown!, this.shouldWarnReplyAll());
+    const problems = problemsOfDraft(this.shown!, this.shouldWarnReplyAll());
+    return { ...problems, miscWarnings: [...problems.miscWarnings, ...this.others.warnings()] };
   }
 
   validateDraftRecipients(): RecipientProblems {
@@ -328,6 +332,9 @@ export class DraftEditingSession extends QuenbyStore {
     this.body = new DraftBody(draft.body ?? '');
     this.knownTexts.add(draft.body ?? '');
     this.shown = bindBody(draft, this.body);
+    // A new one has none.
+    this.others.noteText(Number(draft.date) || 0);
+    this.others.lookForFormer().catch(error => AppEnv.reportError(error));
     // If that fails, the person is only not warned.
     this.everyoneLookup = this.lookUpEveryone(draft).catch(() => {});
     return this.shown;
@@ -346,6 +353,9 @@ export class DraftEditingSession extends QuenbyStore {
   }
 
   private takeInSaved(change: DatabaseChangeRecord): void {
+    if (change.objectClass === 'Message' && change.type === 'persist') {
+      this.others.follow(change.objects as readonly Message[]);
+    }
     if (!this.shown) return;
     const saved = savedDraftsIn(change).findLast(
       ({ headerMessageId }) => headerMessageId === this.headerMessageId,
@@ -364,6 +374,7 @@ export class DraftEditingSession extends QuenbyStore {
     const isKnown = typeof saved.body !== 'string' || this.knownTexts.has(saved.body);
     if (!isKnown) {
       this.knownTexts.add(saved.body!);
+      this.others.noteText();
       if (this.changes.isUnsaved('body')) keepBeside(saved).catch(AppEnv.reportError);
     }
     // A slow service sends back what was saved before, while the next save is still on its way there.

@@ -15,3 +15,9 @@ export function lateTextId(headerMessageId: string, text: string): string {
   // Mail servers also find a Message-ID within a longer one, and would give this draft for a copy of the other.
   return headerMessageId.replace(/@|$/, `.${digestOfText(text)}$&`);
 }
+
+/** The Message-ID of the draft that such a text was taken out of. Undefined for any other message. */
+export function idBeforeLateText(headerMessageId: string): string | undefined {
+  const former = headerMessageId.replace(/\.[0-9a-f]{16}(?=@|$)/, '');
+  return former === headerMessageId ? undefined : former;
+}

@@ -14,6 +14,12 @@ export function messageIdOfNewDraft(): string {
   return newMessageId(writerId());
 }
 
+/** Whether a colleague has begun a draft, whoever goes on in it now. */
+export function isBegunByColleague(headerMessageId: string): boolean {
+  const id = writerId();
+  return Boolean(id) && isSignedByAnother(headerMessageId, id!);
+}
+
 /**
  * Whether somebody else is writing a draft, in a mailbox that several people answer. Whoever went on in it would
  * write in their letter, and send that half finished. A draft without other messages is there for everybody.
@@ -21,9 +27,7 @@ export function messageIdOfNewDraft(): string {
  * @param messages those of its conversation
  */
 export function isOfColleague(message: Message, messages: readonly Message[]): boolean {
-  const id = writerId();
-  if (!id) return false;
   const isOfAnother = ({ draft, headerMessageId }: Message) =>
-    draft && isSignedByAnother(headerMessageId, id);
+    draft && isBegunByColleague(headerMessageId);
   return isOfAnother(message) && !messages.every(isOfAnother);
 }
