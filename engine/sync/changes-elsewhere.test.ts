@@ -4,6 +4,7 @@ import type { ImapFlow } from 'imapflow';
 import { describe, expect, it } from 'vitest';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
+import { laptopWithDraft, lunch, saveOnTelephone } from '../../testing/telephone';
 import type { FolderJSON, MessageJSON, PrintedMessageKeys, ThreadJSON } from '../model-json';
 
 const ann = 'ann@example.org';
@@ -330,6 +331,21 @@ describe('with any server', () => {
         return subjects();
       };
       await expect.poll(look, SOON).toContain(subject);
+    }
+  });
+
+  it('shows one draft to whoever has them in view while a telephone writes it', async () => {
+    const { laptop } = await laptopWithDraft(bed);
+    const ids = bed
+      .stored<FolderJSON>('Folder')
+      .flatMap(({ id, role }) => (role === 'drafts' ? id : []));
+    for (const text of ['At one?', 'At two?']) {
+      await saveOnTelephone(bed, () => lunch(`${text.slice(3, 6)}@telephone`, text));
+      const look = () => {
+        laptop.send({ type: 'look-at-folders', ids });
+        return stored().map(({ snippet }) => snippet);
+      };
+      await expect.poll(look, SOON).toEqual([text]);
     }
   });
 

@@ -211,8 +211,12 @@ export class MailboxReader {
     for (const id of this.shownIds) {
       const folder = folders.get(id);
       if (!folder || !folders.state(id) || this.closed.has(id) || this.ended) continue;
-      // No more than that: many servers can only have all messages compared to tell what else has changed.
-      await this.attempt(`look for news in ${folder.path}`, () => this.readNews(folder));
+      await this.attempt(`look for news in ${folder.path}`, async () => {
+        // Whoever writes on in a draft puts a new one there, and the former goes.
+        if (folder.role === 'drafts') return void (await this.lookAt(folder));
+        // No more than that: many servers can only have all messages compared to tell what else has changed.
+        await this.readNews(folder);
+      });
       void this.tellNews();
     }
   });

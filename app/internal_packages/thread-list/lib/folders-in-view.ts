@@ -1,4 +1,4 @@
-import { Actions, FocusedPerspectiveStore } from 'quenby-exports';
+import { Actions, CategoryStore, FocusedPerspectiveStore } from 'quenby-exports';
 
 const BETWEEN_LOOKS_MS = 15_000;
 
@@ -8,7 +8,11 @@ const BETWEEN_LOOKS_MS = 15_000;
  */
 export function followFoldersInView(): () => void {
   const look = () => {
-    const categories = FocusedPerspectiveStore.current().categories();
+    const inView = FocusedPerspectiveStore.current();
+    // Its list shows drafts wherever they lie. What a telephone has begun comes by these folders.
+    const categories = inView.drafts
+      ? CategoryStore.getCategoriesWithRoles(inView.accountIds, 'drafts')
+      : inView.categories();
     const folders = categories.filter(({ role }) => role !== 'inbox');
     if (folders.length > 0) Actions.lookAtFolders(folders);
   };
