@@ -254,14 +254,16 @@ export class DraftUploads extends OwedMessages {
   }
 
   /** Gmail takes what is written on here for the letter that another device has sent under the same Message-ID. */
-  private bringAsNew({ draft, savedAt }: StoredDraft): void {
-    const { drafts, sentMail, store } = this.engine;
+  private async bringAsNew({ draft, savedAt }: StoredDraft): Promise<void> {
+    const { drafts, findMoved, sentMail, store } = this.engine;
     const { hMsgId } = draft;
+    // A window that knows what has left goes on in the new draft. It would save the former one again.
+    await findMoved();
     // Written on meanwhile, it comes here once more.
     if (drafts.get(hMsgId)?.savedAt !== savedAt || sentMail.underWay.has(hMsgId)) return;
     const kept = keepApart(this.engine, draft, savedAt);
-    dropDraft(this.engine, hMsgId);
     if (kept) store.change('now', change => showDraft(change, this.engine, kept));
+    dropDraft(this.engine, hMsgId);
   }
 
   /**

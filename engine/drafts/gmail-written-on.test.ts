@@ -49,6 +49,17 @@ describe.each([
       expect(shown).toMatchObject([{ draft: true, folder: { role: 'drafts' } }]);
       // Whoever is writing in it goes on there: under another one it would be closed over them.
       expect(shown[0]!.hMsgId === draft.hMsgId).toBe(fate !== 'sent');
+      if (fate !== 'sent') return;
+      // A window that has not heard of both by then would go on in the former draft, and make a third.
+      const told = laptop.lines.flatMap(({ type, modelJSONs }) =>
+        (modelJSONs as MessageJSON[]).map(({ id, hMsgId, draft }) => ({ type, id, hMsgId, draft })),
+      );
+      const end = told.findIndex(({ type, id }) => type === 'unpersist' && id === draft.id);
+      const before = told.slice(0, end);
+      expect(before).toContainEqual(expect.objectContaining({ hMsgId: shown[0]!.hMsgId }));
+      expect(before).toContainEqual(
+        expect.objectContaining({ hMsgId: draft.hMsgId, draft: false }),
+      );
     },
     120_000,
   );

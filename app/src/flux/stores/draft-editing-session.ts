@@ -56,6 +56,8 @@ export class DraftEditingSession extends QuenbyStore {
   private body = new DraftBody('');
   private readonly knownTexts = new KnownTexts();
   private readonly others: OthersAtWork;
+  /** What was saved last, here or elsewhere, of the text that the person goes on in. */
+  savedText = '';
   /** How often others have saved the draft since it was opened here. */
   private takenIn = 0;
   /** The session has ended: it takes nothing in any more, and saves nothing. */
@@ -259,7 +261,9 @@ export class DraftEditingSession extends QuenbyStore {
   private learnOfRepeatedSaves(tasks: readonly Task[]): void {
     for (const task of tasks) {
       if (!(task instanceof SyncbackDraftTask)) continue;
-      if (task.headerMessageId === this.headerMessageId) this.knownTexts.add(task.draft.body ?? '');
+      if (task.headerMessageId !== this.headerMessageId) continue;
+      this.savedText = task.draft.body ?? '';
+      this.knownTexts.add(this.savedText);
     }
   }
 
@@ -274,6 +278,7 @@ export class DraftEditingSession extends QuenbyStore {
   /** Has the draft saved as it is now. */
   queueSave(draft: EditedDraft): SyncbackDraftTask {
     this.knownTexts.add(draft.body);
+    this.savedText = draft.body;
     const task = this.saveOf(draft);
     Actions.queueTask(task);
     return task;
@@ -331,6 +336,7 @@ export class DraftEditingSession extends QuenbyStore {
   private show(draft: Message): EditedDraft {
     this.body = new DraftBody(draft.body ?? '');
     this.knownTexts.add(draft.body ?? '');
+    this.savedText = draft.body ?? '';
     this.shown = bindBody(draft, this.body);
     // A new one has none.
     this.others.noteText(Number(draft.date) || 0);
@@ -387,6 +393,7 @@ export class DraftEditingSession extends QuenbyStore {
       if (this.changes.isUnsaved(name) || value === this.shown![name as keyof Message]) continue;
       next ??= fastCloneDraft(this.shown!);
       setMember(next, name, value);
+      if (name === 'body') this.savedText = saved.body!;
     }
     if (!next) return;
     this.shown = next;

@@ -4,11 +4,13 @@ import { setDraftPoppedOut, isDraftPoppedOut } from '../../../services/popped-ou
 import * as TypedAhead from '../../../services/typed-ahead/typed-ahead';
 import { Actions } from '../../actions';
 import { Message } from '../../models/message';
+import { lateTextId } from '../../models/utils/late-text-id';
 import { SEND_LATER, isDue, isHeld, scheduleOf } from '../../models/send-schedule';
 import { SendDraftTask } from '../../tasks/send-draft-task';
 import { SyncbackMetadataTask } from '../../tasks/syncback-metadata-task';
 import { Task } from '../../tasks/task';
 import { DatabaseStore } from '../database-store';
+import type { DraftEditingSession } from '../draft-editing-session';
 import { MessageStore } from '../message-store';
 import { TaskQueue } from '../task-queue';
 import { WorkspaceStore } from '../workspace-store';
@@ -32,6 +34,8 @@ interface Views {
 export class SentDrafts {
   /** What the sync engines are about to send. */
   private leaving: readonly SendDraftTask[] = [];
+  /** Drafts that were open here when their message came. */
+  private readonly besideMessage = new Set<string>();
 
   constructor(private readonly views: Views) {}
 
@@ -62,10 +66,15 @@ export class SentDrafts {
 
   followChange(message: Message, isSaved: boolean): void {
     const { headerMessageId } = message;
-    if (isSentElsewhere(message)) this.leave(headerMessageId);
+    const hasGone = !isSaved && this.besideMessage.has(headerMessageId);
+    // At once: its composer is about to go, and would have the draft saved anew.
+    if (isOpenAs(message) && (hasGone || !message.draft)) this.leave(headerMessageId);
     // The sent copy comes, and its draft goes: nobody knows which is first.
     else if (isSaved !== message.draft) {
       this.leaveIfSent(message).catch(error => AppEnv.reportError(error));
+    }
+    if (isSaved && !message.draft && OpenSessions.held(headerMessageId)) {
+      this.besideMessage.add(headerMessageId);
     }
     if (message.draft && isSaved) this.leaveWhileHeld(message);
     if (!isOnItsWay(headerMessageId)) return;
@@ -131,19 +140,35 @@ export class SentDrafts {
     const isWrittenOn = session.changes.isUnsaved('body') || isUndelivered;
     const isTyping = OpenSessions.hasKeyboard(session);
     OpenSessions.end(session);
-    // The next letters would be shortcuts, until there is a composer for them.
-    const typed = isWrittenOn && isTyping ? TypedAhead.begin() : null;
-    const kept = isWrittenOn ? this.goOnBeside(session.draft()!, typed) : Promise.resolve();
+    const isLeft = !isWrittenOn && !isTyping;
+    const kept = isLeft ? Promise.resolve() : this.goOnBeside(session, isWrittenOn, isTyping);
     // A text that could not be saved stays in sight.
     kept.then(() => closeComposer(headerMessageId)).catch(error => AppEnv.reportError(error));
   }
 
   /** What has been written since becomes a draft of its own, and the person goes on in that. */
-  private async goOnBeside(draft: Message, typed: TypedAhead.WaitingText | null): Promise<void> {
+  private async goOnBeside(
+    session: DraftEditingSession,
+    isWrittenOn: boolean,
+    isTyping: boolean,
+  ): Promise<void> {
+    const draft = session.draft()!;
+    const { accountId, headerMessageId } = draft;
+    // The next letters would be shortcuts, until there is a composer for them.
+    const typed = isTyping ? TypedAhead.begin() : null;
     try {
-      const kept = await keepBeside(draft);
-      await draftStorage.stopDelivery(draft);
-      await this.views.openWindow(kept.headerMessageId, typed);
+      // Where the server takes what was saved here for the sent message, the sync engine has been quicker.
+      const madeId = lateTextId(headerMessageId, session.savedText);
+      const made = await DatabaseStore.findBy(Message, {
+        accountId,
+        headerMessageId: madeId,
+        draft: true,
+      });
+      if (isWrittenOn) {
+        const kept = await keepBeside(draft, made ? session.savedText : undefined);
+        await draftStorage.stopDelivery(draft);
+        await this.views.openWindow(kept.headerMessageId, typed);
+      } else if (made) await this.views.openWindow(madeId, typed);
     } finally {
       if (typed && !typed.headerMessageId) void typed.end();
     }
@@ -170,9 +195,12 @@ export class SentDrafts {
   }
 }
 
-/** Whether another device has sent a draft that is open here: what is written in it now reaches nobody. */
-function isSentElsewhere({ id, draft, headerMessageId }: Message): boolean {
-  if (draft || isOnItsWay(headerMessageId)) return false;
+/**
+ * Whether it has the row of a draft that is open here, and was not sent from here. When another device has sent that, what
+ * is written in it now reaches nobody.
+ */
+function isOpenAs({ id, headerMessageId }: Message): boolean {
+  if (isOnItsWay(headerMessageId)) return false;
   return OpenSessions.held(headerMessageId)?.draft()?.id === id;
 }
 

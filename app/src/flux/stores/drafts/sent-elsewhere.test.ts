@@ -31,6 +31,43 @@ it('leaves a draft that another device has sent, once none is left for other rec
   await eventually(() => expect(session.isDestroyed).toBe(true));
 });
 
+it.each(['<div>Hi Ben</div>', ''])(
+  'goes on in what the sync engine has made of a draft that was sent elsewhere, having written %j',
+  async written => {
+    const { lateTextId } = await import('../../models/utils/late-text-id');
+    const { DraftFactory, DraftStore, Message } = bed.modules;
+    const draft = await DraftFactory.createDraft({ subject: 'Tea', body: '<div>Hi</div>' });
+    const { accountId, headerMessageId } = draft;
+    const saved = new Message({ ...draft, id: `tea ${written}` });
+    bed.mail.persist(saved);
+    const session = await DraftStore.sessionForClientId(headerMessageId);
+    const { bodyEditorState } = session.draft()!;
+    if (written) session.changes.add({ body: written });
+    else
+      session.changes.add(
+        { bodyEditorState: { ...bodyEditorState, isFocused: true } },
+        { skipSaving: true },
+      );
+    const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true);
+    bed.tasks.length = 0;
+    vi.mocked(AppEnv.newWindow).mockClear();
+    const madeId = lateTextId(headerMessageId, '<div>Hi</div>');
+    bed.mail.persist(new Message({ ...saved, id: `made ${written}`, headerMessageId: madeId }));
+    bed.mail.persist(new Message({ ...saved, id: `sent ${written}`, draft: false }));
+    bed.mail.unpersist(saved);
+    // Its composer would have it saved as it goes.
+    expect(session.isDestroyed).toBe(true);
+    const window = expect.objectContaining({
+      windowProps: expect.objectContaining({ headerMessageId: madeId }),
+    });
+    await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledWith(window));
+    const saves = bed.tasksOf('SyncbackDraftTask');
+    const save = { accountId, headerMessageId: madeId, draft: { body: written } };
+    expect(saves).toMatchObject(written ? [save] : []);
+    hasFocus.mockRestore();
+  },
+);
+
 it('lets nobody change there what was sent in another window and can be taken back', async () => {
   const { DraftFactory, DraftStore, Message } = bed.modules;
   const draft = await DraftFactory.createDraft({ subject: 'Dinner', body: '<div>Hi</div>' });

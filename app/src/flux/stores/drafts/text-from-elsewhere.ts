@@ -34,12 +34,13 @@ export class KnownTexts {
  * Makes a draft of its own of what another computer has written, while somebody goes on here with an
  * older text: the next save of that would take its place everywhere. The sync engine may have found it too.
  *
+ * @param madeOf a text that the sync engine has made such a draft of already, and in whose place this one comes
  * @returns the new draft, when views can show it
  */
-export async function keepBeside(saved: Message): Promise<Message> {
-  const task = savingBeside(saved, lateTextId(saved.headerMessageId, saved.body ?? ''));
+export async function keepBeside(saved: Message, madeOf?: string): Promise<Message> {
+  const task = savingBeside(saved, lateTextId(saved.headerMessageId, madeOf ?? saved.body ?? ''));
   // Somebody may have gone on in it already.
-  task.knownTexts = [];
+  task.knownTexts = madeOf === undefined ? [] : [digestOfText(madeOf)];
   Actions.queueTask(task);
   await draftStorage.show(task);
   return task.draft;
