@@ -29,21 +29,21 @@ it.each([
   uploads.end();
 });
 
-it('ends an upload that a sent draft no longer needs, and repeats a slow one only after a long pause', async () => {
-  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
-  const { drafts, folders, sentMail, store } = local.mail;
+/** A line on which somebody decides when a large message has arrived. */
+function slowLine() {
+  const { folders, store } = local.mail;
   const folder = { id: 'd', aid: 'a1', role: 'drafts', path: 'Drafts', __cls: 'Folder' } as const;
   store.change('now', change => folders.save(change, folder));
-  // A line on which somebody decides when the message has arrived.
   let arrive!: () => void;
   let lose!: (error: Error) => void;
-  const append = vi.fn(
-    () =>
-      new Promise<object>((resolve, reject) => {
-        arrive = () => resolve({ uid: append.mock.calls.length });
-        lose = reject;
-      }),
-  );
+  const append = vi.fn((_path: string, { length }: Buffer) => {
+    const added = { uid: append.mock.calls.length };
+    if (length < photo.length) return Promise.resolve(added);
+    return new Promise<object>((resolve, reject) => {
+      arrive = () => resolve(added);
+      lose = reject;
+    });
+  });
   const open = {
     uidValidity: 1,
     uidsOfMessageId: async () => [],
@@ -56,19 +56,21 @@ it('ends an upload that a sent draft no longer needs, and repeats a slow one onl
     append,
     close: () => lose(new ConnectionLost('Closed')),
   };
-  const uploader = {
-    once: async (_: string, work: (on: typeof session) => unknown) => work(session),
-  };
+  const use = async (_: string, work: (on: typeof session) => unknown) => work(session);
   const log = { write: vi.fn() };
-  const parts = {
-    uploader,
-    server: uploader,
-    log,
-  };
+  const parts = { uploader: { once: use }, server: { once: use, use }, log };
   const uploads = new DraftUploads({ ...local.mail, ...parts } as unknown as Engine);
-  const draft = clientDraft('a1', {
-    body: 'photo '.repeat(200_000),
-  }) as unknown as StoredDraft['draft'];
+  return { append, arrive: () => arrive(), log, uploads };
+}
+
+const photo = 'photo '.repeat(200_000);
+const draftOf = (fields: object) => clientDraft('a1', fields) as unknown as StoredDraft['draft'];
+
+it('ends an upload that a sent draft no longer needs, and repeats a slow one only after a long pause', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  const { drafts, sentMail } = local.mail;
+  const { append, arrive, log, uploads } = slowLine();
+  const draft = draftOf({ body: photo });
   const save = () => drafts.save({ id: 'm', draft, savedAt: Date.now(), copies: [] });
   const after = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);
   const isGoingUp = (count: number) =>
@@ -94,4 +96,25 @@ it('ends an upload that a sent draft no longer needs, and repeats a slow one onl
   expect(log.write).not.toHaveBeenCalled();
   uploads.end();
   vi.useRealTimers();
+});
+
+it('brings other drafts while a large one goes up, and lets go of that when it is deleted', async () => {
+  const { drafts } = local.mail;
+  const { append, arrive, uploads } = slowLine();
+  const save = (id: string, body: string) => {
+    const draft = { ...draftOf({ body }), hMsgId: id };
+    drafts.save({ id, draft, savedAt: Date.now() - 60_000, copies: [] });
+  };
+  const owed = () => drafts.all().map(({ id }) => id);
+  for (const id of ['first', 'second']) save(id, photo);
+  await vi.waitFor(() => expect(append).toHaveBeenCalledTimes(1), 5000);
+  save('small', 'Lunch?');
+  await vi.waitFor(() => expect(owed()).toEqual(['first', 'second']), 5000);
+
+  drafts.remove({ headerMessageId: 'first', threadId: '', files: [], copies: [], digests: [] });
+  await vi.waitFor(() => expect(append).toHaveBeenCalledTimes(3), 5000);
+  await vi.waitFor(() => expect(drafts.removed()).toEqual([]), 5000);
+  arrive();
+  await vi.waitFor(() => expect(owed()).toEqual([]), 5000);
+  uploads.end();
 });

@@ -40,15 +40,18 @@ export class DraftUploads extends OwedMessages {
   private readonly refusals = new Map<string, number>();
   /** By Message-ID: how long the last upload of a draft took, in milliseconds. */
   private readonly durations = new Map<string, number>();
-  /** The large draft that is going up, and by which connection. */
-  private goingUp: { readonly hMsgId: string; readonly session: ImapSession } | undefined;
+  /** By Message-ID: the connections by which large drafts are going up. */
+  private readonly goingUp = new Map<string, ImapSession>();
+  /** The Message-ID of the large draft whose turn it is. All others are brought beside it. */
+  private largeOne: string | undefined;
+  private largeOnes: Promise<void> | undefined;
 
   constructor(private readonly engine: Engine) {
     super('Drafts could not be brought to the server', engine.log, () => this.bringInLine());
     engine.drafts.onChange = () => {
       this.start();
       // On a slow line it would take half of that for minutes, above all from the message itself.
-      if (this.goingUp && this.isNeedless(this.goingUp.hMsgId)) this.goingUp.session.close();
+      for (const [hMsgId, session] of this.goingUp) if (this.isNeedless(hMsgId)) session.close();
     };
     engine.drafts.bringNow = () => this.whenTried();
   }
@@ -63,11 +66,16 @@ export class DraftUploads extends OwedMessages {
     this.start();
   }
 
+  override async whenTried(): Promise<void> {
+    await super.whenTried();
+    await this.largeOnes;
+  }
+
   private async bringInLine(): Promise<number | undefined> {
     const { drafts, folders, sentMail } = this.engine;
     // Removals first: a deleted draft may have been saved anew under the same Message-ID.
     await this.doEach(
-      drafts.removed(),
+      drafts.removed().filter(({ headerMessageId }) => headerMessageId !== this.largeOne),
       ({ headerMessageId }) => `without ${headerMessageId}`,
       removed => this.remove(removed),
     );
@@ -95,10 +103,15 @@ export class DraftUploads extends OwedMessages {
     const folder = folders.withRole('drafts');
     if (due.length > 0 && !folder) return UNTIL_FOLDER_IS_KNOWN;
     if (folder) {
-      await this.doEach(
-        due,
-        ({ draft, savedAt }) => `${draft.hMsgId} ${savedAt}`,
-        stored => this.bring(stored.draft.hMsgId, this.upload(stored, folder)),
+      const large = due.filter(isLarge);
+      if (large.length > 0) {
+        this.largeOnes ??= this.bringLarge(large, folder).finally(() => {
+          this.largeOnes = undefined;
+        });
+      }
+      await this.bringEach(
+        due.filter(stored => !large.includes(stored) && stored.draft.hMsgId !== this.largeOne),
+        folder,
       );
     }
     const later = waiting
@@ -106,6 +119,33 @@ export class DraftUploads extends OwedMessages {
       .map(stored => stored.savedAt + pauseAfter(stored));
     const next = Math.min(...later, nextWord);
     return next < Infinity ? next - Date.now() : undefined;
+  }
+
+  /** Returns whether any of them has been tried: those that have just failed have to wait. */
+  private async bringEach(due: readonly StoredDraft[], folder: FolderJSON): Promise<boolean> {
+    let isTried = false;
+    await this.doEach(
+      due,
+      ({ draft, savedAt }) => `${draft.hMsgId} ${savedAt}`,
+      stored => {
+        isTried = true;
+        return this.bring(stored.draft.hMsgId, this.upload(stored, folder));
+      },
+    );
+    return isTried;
+  }
+
+  /** On a slow line each takes minutes, in which other drafts are written, sent and deleted. */
+  private async bringLarge(due: readonly StoredDraft[], folder: FolderJSON): Promise<void> {
+    for (const stored of due) {
+      const { hMsgId } = stored.draft;
+      // Written on, sent or deleted while it waited.
+      if (this.engine.drafts.get(hMsgId)?.savedAt !== stored.savedAt) continue;
+      this.largeOne = hMsgId;
+      const isTried = await this.bringEach([stored], folder);
+      this.largeOne = undefined;
+      if (isTried) this.start();
+    }
   }
 
   /** Tells other devices when drafts leave that could not say so yet. Returns when the next one can. */
@@ -214,13 +254,13 @@ export class DraftUploads extends OwedMessages {
   ): Promise<{ readonly uid?: number }> {
     const { hMsgId } = stored.draft;
     const start = performance.now();
-    if (bytes.length > LARGE) this.goingUp = { hMsgId, session };
+    if (bytes.length > LARGE) this.goingUp.set(hMsgId, session);
     try {
       const added = await session.append(path, bytes, this.flagsOf(stored));
       this.durations.set(hMsgId, performance.now() - start);
       return added;
     } finally {
-      this.goingUp = undefined;
+      this.goingUp.delete(hMsgId);
     }
   }
 
@@ -451,4 +491,9 @@ export class DraftUploads extends OwedMessages {
     const isUnknown = copies.length === 0 && digests.length === 0;
     return found.filter(({ digest }) => isUnknown || digests.includes(digest));
   }
+}
+
+/** Going by what is known before it is put together. */
+function isLarge({ draft: { body = '', files } }: StoredDraft): boolean {
+  return files.reduce((sum, { size }) => sum + size, body.length) > LARGE;
 }
