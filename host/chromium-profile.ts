@@ -14,8 +14,12 @@ const PREFERENCES = {
   translate: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   search: { suggest_enabled: false },
-  // Chromium's menu of text fields offers it as "enhanced": all that is typed then goes to its maker.
-  spellcheck: { use_spelling_service: false },
+  spellcheck: {
+    // Chromium's menu of text fields offers it as "enhanced": all that is typed then goes to its maker.
+    use_spelling_service: false,
+    // Its former setting. It would be taken over with the first typed word: English, whatever one writes.
+    dictionary: '',
+  },
   // Whoever sends a picture need not know which program shows it, and some serve only their own pages.
   enable_referrers: false,
   // Never: looking up a link before it is followed tells its host that somebody reads.

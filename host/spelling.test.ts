@@ -39,6 +39,13 @@ async function openSettings() {
   return settings;
 }
 
+it('checks nothing as English for those who have chosen no language', async () => {
+  const settings = await openSettings();
+  // Starts the checker, as the first typed word does.
+  const states = `chrome.languageSettingsPrivate.getSpellcheckDictionaryStatuses()`;
+  expect(await settings.evaluate(states)).toEqual([]);
+});
+
 it('changes language and learns words while the program runs, behind the window', async () => {
   await expect.poll(() => window.window.state.isFocused).toBe(true);
   await Promise.all([
