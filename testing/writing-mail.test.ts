@@ -148,12 +148,14 @@ it('lets people take back what they have just sent', async () => {
   await page.keyboard.type('No, thank you!');
   await page.keyboard.down('Control');
   await page.keyboard.press('Enter');
-  // Too early for the notice, it must not go to the text, which is still there.
+  // Too early for the notice, these must not go to the text, which is still there.
   await page.keyboard.press('z');
   await page.keyboard.up('Control');
+  await page.keyboard.press('7');
   await page.getByText('Undo', { exact: true }).click();
   // It can be written again.
-  await page.locator('[data-slate-editor]').getByText('No, thank you!').waitFor(patiently);
+  const text = page.locator('[data-slate-editor]');
+  await text.getByText('No, thank you!', { exact: true }).waitFor(patiently);
 });
 
 it('lets people write on after a choice beside the text', async () => {

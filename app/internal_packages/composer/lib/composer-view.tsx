@@ -39,7 +39,7 @@ import type { DraftProps, ForcedWarnings, Session } from './draft-props';
 import { attachmentPathIn, filesIn, holdsFiles, pathOf } from './dropped-files';
 import { Fields } from './fields';
 import { goOnInItsPlace } from './go-on-in-its-place';
-import { leadKeysIntoText } from './lead-keys-into-text';
+import { isWriting, leadKeysIntoText } from './lead-keys-into-text';
 import { QuotedTextControl } from './quoted-text-control';
 import type { SendActionButton } from './send-action-button';
 import { isValidForSending } from './send-validation';
@@ -62,12 +62,13 @@ interface ComposerViewState {
   readonly showsQuotedPictures: boolean;
 }
 
-/** Or does it again. The editor also hears the keys for that by itself, in whichever script they write. */
-function undoesText(event: Event): boolean {
-  if (event instanceof InputEvent) return event.inputType.startsWith('history');
+/** The editor also hears the keys for "Undo" and "Redo" by itself, in whichever script they write. */
+function changesText(event: Event): boolean {
+  // Nothing can stop a word that an input method has begun.
+  if (event instanceof InputEvent) return !event.isComposing;
   if (!(event instanceof globalThis.KeyboardEvent)) return true;
   const isZorY = event.keyCode === 90 || event.keyCode === 89;
-  return isZorY && (event.ctrlKey || event.metaKey);
+  return isWriting(event) || (isZorY && (event.ctrlKey || event.metaKey));
 }
 
 /** A draft that is younger has just been begun. */
@@ -111,7 +112,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       element: this.editorWrap.current!,
       goOn: () => this.editor.current!.goOn(),
     });
-    for (const type of ['core:undo', 'core:redo', 'keydown', 'beforeinput'])
+    for (const type of ['core:undo', 'core:redo', 'keydown', 'beforeinput', 'paste', 'cut'])
       this.region.current!.addEventListener(type, this.keepSentText, true);
     const place = TypedAhead.placeOf(draft.headerMessageId);
     const isNew = Date.now() - Number(draft.date) < NEW_FOR_MS;
@@ -323,11 +324,11 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   }
 
   /**
-   * Whoever presses "Undo" right after "Send" means the message. Until its composer has gone, the text would hear it,
-   * and leave without its last words.
+   * Whoever presses a key right after "Send" means the conversation, such as "e" to archive it, or "Undo". Until the
+   * composer has gone, the text would hear it, and leave with one letter more, or without its last words.
    */
   private readonly keepSentText = (event: Event) => {
-    if (!undoesText(event) || !this.sendButton.current?.isSending()) return;
+    if (!changesText(event) || !this.sendButton.current?.isSending()) return;
     event.preventDefault();
     event.stopPropagation();
   };

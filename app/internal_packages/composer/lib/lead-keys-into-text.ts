@@ -63,7 +63,8 @@ export function leadKeysIntoText(composer: HTMLElement, text: DraftText): () => 
   return () => end.abort();
 }
 
-function isWriting(event: KeyboardEvent): boolean {
+/** Whether the key would write or delete something, and is no command. */
+export function isWriting(event: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey } = event;
   const isCommand = ctrlKey || metaKey || (altKey && !Platform.hasMacKeys());
   if (isCommand && !event.getModifierState('AltGraph')) return false;
