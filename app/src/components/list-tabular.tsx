@@ -341,9 +341,12 @@ export class ListTabular<M extends Model = any> extends Component<
     return shift !== 0;
   }
 
-  /** The first two, with their places. None at the top of the list: there, what is new shall be seen. */
+  /**
+   * The first two, with their places. None at the top of the list: there, what is new shall be seen, also after a
+   * few pixels, such as the ones that bring the last row into full view.
+   */
   private rowsInView(): { readonly id: string; readonly top: number }[] {
-    if (this.scrollTop <= 0) return [];
+    if (this.scrollTop < this.metrics.heightAt(0) / 2) return [];
     const first = this.metrics.indexAt(this.scrollTop);
     return [first, first + 1].flatMap(index => {
       const item = this.state.items[index - this.state.renderedRangeStart];

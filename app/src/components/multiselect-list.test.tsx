@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act } from 'react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { removeRendered, render } from '../../../testing/render';
 import { Thread } from '../flux/models/thread';
 import type { CommandHandlers } from '../registries/command-registry';
@@ -38,16 +38,8 @@ class PagedSource extends ListDataSource.DumbArrayDataSource<Thread> {
   }
 }
 
-afterEach(() => {
-  removeRendered();
-  vi.unstubAllGlobals();
-});
-
-it.each([
-  ['beyond the drawn rows', 60],
-  ['so far that its row is not held any more', 800],
-])('brings the cursor back into sight when the person has scrolled %s', (_case, rows) => {
-  let commands: CommandHandlers = {};
+let commands: CommandHandlers = {};
+beforeEach(() => {
   vi.stubGlobal('AppEnv', {
     commands: {
       add(_target: object, handlers: CommandHandlers) {
@@ -63,12 +55,45 @@ it.each([
       disconnect() {}
     },
   );
+});
+afterEach(() => {
+  removeRendered();
+  vi.unstubAllGlobals();
+});
+
+const listOf = (dataSource: PagedSource) => ({
+  dataSource,
+  columns: [],
+  itemHeight: HEIGHT,
+  itemPropsProvider: () => ({}),
+});
+
+it.each([
+  ['shows new mail to somebody who has gone down by a few pixels only', 3, 3],
+  ['leaves the rows in their place for somebody who reads further down', 100, 140],
+])('%s', (_case, before, after) => {
+  const dataSource = new PagedSource();
+  dataSource.setItems(threads);
+  const { container } = render(<MultiselectList<Thread> {...listOf(dataSource)} />);
+  const viewport = container.querySelector('.scroll-region-content')!;
+  act(() => {
+    viewport.scrollTop = before;
+    viewport.dispatchEvent(new Event('scroll'));
+  });
+  act(() => dataSource.setItems([new Thread({ id: 'new' }), ...threads]));
+  expect(viewport.scrollTop).toBe(after);
+});
+
+it.each([
+  ['beyond the drawn rows', 60],
+  ['so far that its row is not held any more', 800],
+])('brings the cursor back into sight when the person has scrolled %s', (_case, rows) => {
   const dataSource = new PagedSource();
   dataSource.setItems(threads);
   let cursor = 't3';
   const list = () => (
     <MultiselectList<Thread>
-      {...{ dataSource, columns: [], itemHeight: HEIGHT, itemPropsProvider: () => ({}) }}
+      {...listOf(dataSource)}
       keyboardCursorId={cursor}
       onSetCursorPosition={item => (cursor = item!.id)}
     />
