@@ -30,16 +30,20 @@ it('agrees when the person is about to log out, and tells the program when they 
   });
   manager.serve(CLIENT_PATH, { [CLIENT]: { methods: { EndSessionResponse: { run: respond } } } });
   await manager.takeName('org.gnome.SessionManager');
-  const tell = (member: string) =>
-    manager.signal({ path: CLIENT_PATH, interface: CLIENT, member, signature: 'u', body: [0] });
+  const tell = (member: string, path = CLIENT_PATH) =>
+    manager.signal({ path, interface: CLIENT, member, signature: 'u', body: [0] });
 
   const desktop = new DesktopBus(() => {});
   const end = vi.fn();
   onSessionEnd(desktop, 'quenby.desktop', end);
   desktop.open();
   await vi.waitFor(() => expect(signOn).toHaveBeenCalledWith('quenby.desktop', ''));
-  tell('QueryEndSession');
-  await vi.waitFor(() => expect(respond).toHaveBeenCalledWith(true, ''));
+  await vi.waitFor(() => {
+    // That of another program, which may not agree.
+    for (const member of ['QueryEndSession', 'EndSession']) tell(member, `${PATH}/Client8`);
+    tell('QueryEndSession');
+    expect(respond).toHaveBeenCalledWith(true, '');
+  });
   expect(end).not.toHaveBeenCalled();
   tell('EndSession');
   await vi.waitFor(() => expect(end).toHaveBeenCalled());

@@ -12,19 +12,20 @@ const CLIENT = 'org.gnome.SessionManager.ClientPrivate';
 export function onSessionEnd(desktopBus: DesktopBus, desktopName: string, end: () => void): void {
   desktopBus.onConnect(async bus => {
     if (!(await bus.hasOwner(MANAGER))) return;
-    await bus.onSignal({ interface: CLIENT }, ({ member, path }) => {
-      // Its dialog would otherwise name us as a program that is still busy.
-      if (member === 'QueryEndSession') void agree(bus, path);
-      // The end of our connection is the answer.
-      if (member === 'EndSession' || member === 'Stop') end();
-    });
-    await bus.call({
+    const [own] = (await bus.call({
       destination: MANAGER,
       path: MANAGER_PATH,
       interface: MANAGER,
       member: 'RegisterClient',
       signature: 'ss',
       body: [desktopName, process.env.DESKTOP_AUTOSTART_ID ?? ''],
+    })) as [string];
+    // Everybody may hear what the others are asked, and an editor with unsaved text has another answer.
+    await bus.onSignal({ interface: CLIENT, path: own }, ({ member }) => {
+      // Its dialog would otherwise name us as a program that is still busy.
+      if (member === 'QueryEndSession') void agree(bus, own);
+      // The end of our connection is the answer.
+      if (member === 'EndSession' || member === 'Stop') end();
     });
   });
 }
