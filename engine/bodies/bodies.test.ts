@@ -161,7 +161,9 @@ it('brings a file that was clicked on before the others of its message', async (
   const come = () => files().filter(isHere).length;
   await expect.poll(come, { timeout: 20_000 }).toBe(1);
   const [clicked] = files().toSorted((a, b) => b.size - a.size);
-  engine.send({ type: 'need-files', ids: [stored(bed)[0]!.id], clickedId: clicked!.id });
+  const ids = [stored(bed)[0]!.id];
+  engine.send({ type: 'need-files', ids, clickedId: clicked!.id });
+  engine.send({ type: 'need-bodies', ids }); // as does each look at the conversation
   await expect.poll(() => isHere(clicked!), { timeout: 20_000 }).toBe(true);
   expect(come()).toBe(2);
 }, 60_000);

@@ -34,11 +34,10 @@ export function oweDownloads(
 
 /** Fetches the files that are owed, also those of a former run. */
 export class Downloads {
-  /**
-   * Messages whose files somebody waits for, and single files that they have clicked on, the latest at the end. They go
-   * before all others.
-   */
+  /** Messages whose files somebody waits for, what was opened last at the end. They go before all others. */
   private readonly wanted = new Set<string>();
+  /** Files that somebody has clicked on, the last at the end. They go before the others of their message. */
+  private readonly clicked = new Set<string>();
   /** Messages and files that are coming. All but the last of them wait for what was wanted meanwhile. */
   private readonly inHand = new Set<string>();
   /** Files that are left alone until all others have been tried, or somebody asks again. */
@@ -82,6 +81,10 @@ export class Downloads {
   /** Somebody looks at these messages: what is missing of their files comes next. */
   async want(messageIds: readonly string[], clickedId?: string): Promise<void> {
     const { configDir, store } = this.engine;
+    if (clickedId) {
+      this.clicked.delete(clickedId);
+      this.clicked.add(clickedId);
+    }
     for (const id of messageIds) {
       const missing: FileJSON[] = [];
       for (const file of store.message(id)?.files ?? []) {
@@ -92,10 +95,6 @@ export class Downloads {
       store.change('soon', change => oweDownloads(change, id, missing));
       this.wanted.delete(id);
       this.wanted.add(id);
-    }
-    if (clickedId) {
-      this.wanted.delete(clickedId);
-      this.wanted.add(clickedId);
     }
     this.start();
   }
@@ -124,18 +123,19 @@ export class Downloads {
   };
 
   private nextWanted(): readonly OwedFile[] | undefined {
-    for (const id of [...this.wanted].reverse()) {
-      // What was wanted before it waits as well.
-      if (this.inHand.has(id)) return undefined;
+    for (const messageId of [...this.wanted].reverse()) {
       const owed = this.engine.store.database
         .all<OwedFile>(
-          'SELECT fileId, messageId FROM EngineDownload WHERE messageId = ? OR fileId = ?',
-          id,
-          id,
+          'SELECT fileId, messageId FROM EngineDownload WHERE messageId = ?',
+          messageId,
         )
         .filter(({ fileId }) => !this.failed.has(fileId));
+      const clickedId = [...this.clicked].findLast(id => owed.some(({ fileId }) => fileId === id));
+      if (clickedId && !this.inHand.has(clickedId)) return [{ fileId: clickedId, messageId }];
+      // What was opened before it waits as well.
+      if (this.inHand.has(messageId)) return undefined;
       if (owed.length > 0) return owed.slice(0, FILES_AT_ONCE);
-      this.wanted.delete(id);
+      this.wanted.delete(messageId);
     }
     return undefined;
   }
@@ -185,6 +185,7 @@ export class Downloads {
         this.isTurnedAway ||= isForTooMuch(error);
       }
       this.inHand.delete(fileId);
+      this.clicked.delete(fileId);
       // What has come is found again by the next run.
       if (this.ended) return;
       if (this.isTurnedAway) break;
