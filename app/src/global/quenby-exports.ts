@@ -140,6 +140,7 @@ export { CategoryStore } from '../flux/stores/category-store';
 export { UndoRedoStore } from '../flux/stores/undo-redo-store';
 export { WorkspaceStore } from '../flux/stores/workspace-store';
 export { AttachmentStore } from '../flux/stores/attachment-store';
+export { AwaitedFilesStore } from '../flux/stores/awaited-files-store';
 export { OnlineStatusStore } from '../flux/stores/online-status-store';
 export { FocusedContentStore } from '../flux/stores/focused-content-store';
 export { FocusedContactsStore } from '../flux/stores/focused-contacts-store';

@@ -1,5 +1,12 @@
-import { AttachmentItem, pressable } from 'quenby-component-kit';
-import { Actions, AttachmentStore, Platform, localized, type File } from 'quenby-exports';
+import { AttachmentItem, pressable, useStores } from 'quenby-component-kit';
+import {
+  Actions,
+  AttachmentStore,
+  AwaitedFilesStore,
+  Platform,
+  localized,
+  type File,
+} from 'quenby-exports';
 import { useState } from 'react';
 
 interface MessageAttachmentsProps {
@@ -20,12 +27,16 @@ export default function MessageAttachments(props: MessageAttachmentsProps) {
   const isBrowser = Platform.isBrowser();
   const [showsAll, setShowsAll] = useState(false);
   const shown = showsAll ? files : files.slice(0, MOST_AT_ONCE);
+  const awaited = useStores([AwaitedFilesStore], () =>
+    shown.map(({ id }) => id).filter(id => AwaitedFilesStore.has(id)),
+  );
   return (
     <div>
       {shown.map(file => (
         <AttachmentItem
           key={file.id}
           focusable
+          aria-busy={awaited.includes(file.id)}
           filePath={AttachmentStore.pathForFile(file)}
           download={downloads[file.id]}
           contentType={file.contentType}

@@ -152,6 +152,8 @@ describe('opening', () => {
     Actions.fetchAndSaveFile(file);
     await new Promise(resolve => setTimeout(resolve, 500));
     expect([opened, existsSync(chosen)]).toEqual([[], false]);
+    const { AwaitedFilesStore } = await import('./awaited-files-store');
+    expect(AwaitedFilesStore.has(file.id)).toBe(true);
     // Saved meanwhile, from another message.
     writeFileSync(chosen, 'other film');
     renameSync(`${path}.unfinished`, path);
@@ -162,6 +164,7 @@ describe('opening', () => {
       'other film',
     ]);
     expect([opened, boxes]).toEqual([[path], []]);
+    expect(AwaitedFilesStore.has(file.id)).toBe(false);
   });
 
   it('says when the file is not there', async () => {

@@ -3,6 +3,7 @@ import { longestDownload } from '../../../utils/longest-download';
 import { Actions } from '../../actions';
 import type { File } from '../../models/file';
 import { Message } from '../../models/message';
+import { AwaitedFilesStore } from '../awaited-files-store';
 import { DatabaseStore } from '../database-store';
 import { OnlineStatusStore } from '../online-status-store';
 import { findInCache } from './attachment-cache';
@@ -16,12 +17,17 @@ const BEFORE_ASKING_AGAIN_MS = 30_000;
  * in the trash, nor of mail that has just come: these are asked for, and waited for.
  */
 export async function findFetched(file: File): Promise<string> {
+  if (!(await isHere(file))) await AwaitedFilesStore.until(file.id, arrivalOf(file));
+  return findInCache(file);
+}
+
+/** Also resolves when there is no more hope. */
+async function arrivalOf(file: File): Promise<void> {
   // Counted, since a computer that sleeps fetches nothing either.
   for (let waited = 0; !(await isHere(file)); waited += INTERVAL_MS) {
     if (waited % BEFORE_ASKING_AGAIN_MS === 0 && !(await askFor(file, waited))) break;
     await new Promise(resolve => setTimeout(resolve, INTERVAL_MS));
   }
-  return findInCache(file);
 }
 
 async function isHere(file: File): Promise<boolean> {

@@ -7,6 +7,7 @@ import { currentFileToken } from '../../../services/hosted-service/file-token';
 import { browserPreviewKind } from '../../../services/preview-kind';
 import type { File } from '../../models/file';
 import { AccountStore } from '../account-store';
+import { AwaitedFilesStore } from '../awaited-files-store';
 import type { AttachmentFiles, DraftAttachment } from './attachment-files';
 import { tellingOfFailure } from './download-failure';
 import { attach, changeFiles, filesArrive } from './draft-files';
@@ -162,7 +163,8 @@ function addressOf(file: File, accountId: string | undefined): string | null {
 }
 
 async function download(file: File, url: string): Promise<void> {
-  browserDownload(file.filename || file.safeDisplayName(), await contentOf(file, url));
+  const content = await AwaitedFilesStore.until(file.id, contentOf(file, url));
+  browserDownload(file.filename || file.safeDisplayName(), content);
 }
 
 async function contentOf(file: File, url: string, signal?: AbortSignal): Promise<Blob> {
