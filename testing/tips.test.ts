@@ -43,6 +43,19 @@ it('explains one control after the other, until each is understood', async () =>
   expect(await tip().count()).toBe(0);
   await bar.evaluate(element => (element.style.transform = ''));
 
+  // Nor does it take the place of a form in which somebody writes.
+  const form = await page.evaluateHandle(() => {
+    const element = document.createElement('div');
+    element.className = 'fixed-popover';
+    element.innerHTML = '<div data-unsaved></div>';
+    document.body.append(element);
+    return element;
+  });
+  await search().hover();
+  await page.locator('.thread-list').hover();
+  expect(await page.getByText('Discard your changes?').count()).toBe(0);
+  await form.evaluate(element => element.remove());
+
   await search().hover();
   await tip().getByText('Search with ease').waitFor();
 

@@ -3,6 +3,7 @@ import {
   DatabaseStore,
   FocusedPerspectiveStore,
   NativeNotifications,
+  PopoverStore,
   Thread,
   localized,
   type Message,
@@ -72,7 +73,7 @@ class ActivityEventStoreClass extends QuenbyStore {
 
   async focusThread(threadId: string): Promise<void> {
     AppEnv.displayWindow();
-    Actions.closePopover();
+    PopoverStore.closeUnlessUnsaved();
     const thread = await DatabaseStore.find<Thread>(Thread, threadId);
     if (!thread) {
       const problem = `ActivityEventStore::focusThread: Can't find thread: ${threadId}`;

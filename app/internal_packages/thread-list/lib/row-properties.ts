@@ -1,10 +1,10 @@
 import {
-  Actions,
   ChangeFolderTask,
   ChangeLabelsTask,
   ChangeStarredTask,
   ExtensionRegistry,
   FocusedPerspectiveStore,
+  PopoverStore,
   type Task,
 } from 'quenby-exports';
 import { queueTasks } from './queue-tasks';
@@ -28,7 +28,7 @@ export function rowProperties(item: ThreadListItem) {
         done(false);
         return;
       }
-      Actions.closePopover();
+      PopoverStore.closeUnlessUnsaved();
       queueTasks(() => tasks);
       done(true);
     },

@@ -1,4 +1,10 @@
-import { Actions, ComponentRegistry, FocusedPerspectiveStore, type Thread } from 'quenby-exports';
+import {
+  Actions,
+  ComponentRegistry,
+  FocusedPerspectiveStore,
+  PopoverStore,
+  type Thread,
+} from 'quenby-exports';
 import type { SwipeActions } from 'quenby-component-kit';
 import { createElement, type ComponentType } from 'react';
 import { conversationOf, type ThreadListItem } from './thread-list-item';
@@ -16,7 +22,7 @@ export function snoozeSwipe(item: ThreadListItem): SwipeActions {
   if (!popover || !FocusedPerspectiveStore.current().isInbox()) return {};
   return {
     onSwipeLeftClass: 'swipe-snooze',
-    onSwipeCenter: () => Actions.closePopover(),
+    onSwipeCenter: () => PopoverStore.closeUnlessUnsaved(),
     onSwipeLeft(done) {
       const row = document.querySelector(`[data-item-id="${CSS.escape(item.id)}"]`);
       if (!row) {

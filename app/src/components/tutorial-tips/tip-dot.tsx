@@ -3,6 +3,7 @@ import { DOMUtils } from '../../dom-utils';
 import { Actions } from '../../flux/actions';
 import { WorkspaceStore } from '../../flux/stores/workspace-store';
 import { unzoomed } from '../../platform/page-zoom';
+import { holdsUnsavedForm } from '../fixed-popover';
 import { placeSpotlight } from './tip-backdrop';
 import { TipPopoverContents } from './tip-popover-contents';
 import { TipsStore } from './tips-store';
@@ -134,7 +135,7 @@ export class TipDot {
     // the focus from whoever writes there.
     if (isOver && !movementX && !movementY) return;
     // Whoever has closed it without an answer wants to use the control.
-    if (isOver && !this.isExplained) this.explain(element!);
+    if (isOver && !this.isExplained && !holdsUnsavedForm(document)) this.explain(element!);
     this.isExplained = isOver;
   };
 

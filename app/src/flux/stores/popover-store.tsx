@@ -30,7 +30,7 @@ class PopoverStoreClass extends FloatingStore {
     this.close(whenClosed);
   }
 
-  /** For a click beside it: a look at the calendar must not cost what was typed. */
+  /** For what is done beside it: a look at the calendar, or a swipe over the mail, must not cost what was typed. */
   closeUnlessUnsaved(): void {
     if (!holdsUnsavedForm(document)) this.close();
   }
