@@ -195,7 +195,7 @@ it('goes on in the entry that was just added, and in the next one after a remova
   expect([phones().length, isInPhone(0)]).toEqual([1, true]);
 });
 
-it('keeps the form while the person searches for somebody else, and closes it with the contact', () => {
+it('keeps the form while the person searches for somebody else, or a telephone deletes the contact', () => {
   beginToEdit();
   act(() => {
     state.isListed = false;
@@ -206,6 +206,9 @@ it('keeps the form while the person searches for somebody else, and closes it wi
     state.contact = undefined;
     state.change();
   });
+  press('Save Changes');
+  const [{ contact }] = queueTask.mock.lastCall!;
+  expect(contact.info.vcf).toContain('ORG:My Firm\r\nTEL:1\r\n');
   // Nothing else could be edited or added any more.
   expect([state.editing, isFormUnsaved()]).toEqual([false, false]);
   state.isListed = true;

@@ -31,16 +31,21 @@ export function ContactDetail() {
   }));
   // Who opens another contact is asked first, if there is something to save.
   const openId = editing && editing !== 'new' ? editing : shownId;
-  const contact = useWholeContact(openId);
+  const stored = useWholeContact(openId);
+  const [known, setKnown] = useState(stored);
+  if (stored && stored !== known) setKnown(stored);
+  // A telephone may delete it while somebody writes in its form. To save what was typed brings it back.
+  const contact = stored ?? (isFormUnsaved() && known?.id === editing ? known : null);
   useEffect(() => {
     // Read anew: whoever opens a form has changed the focus just before.
     const focusedId = FocusedContentStore.focusedId('contact');
     if (!editing || editing === (focusedId ?? 'new')) return;
-    // With nobody in its place the contact itself has gone.
-    if (!focusedId || !isFormUnsaved()) {
+    if (!isFormUnsaved()) {
       Store.setEditing(false);
       return;
     }
+    // The contact itself has gone, and nobody asks for the form's place.
+    if (!focusedId) return;
     void mayLeaveForm().then(mayLeave => {
       if (mayLeave) Store.setEditing(false);
       else Actions.setFocus({ collection: 'contact', item: editing === 'new' ? null : contact });
