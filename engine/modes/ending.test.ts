@@ -36,6 +36,22 @@ it('finishes a delivery, however often it is told to end', async () => {
   expect(bed.server.received).toHaveLength(1);
 });
 
+it('leaves it to the next engine to tell of a message that was refused while it ended', async () => {
+  const engine = await bed.start();
+  const { smtp } = bed.server;
+  smtp.refuse({ at: 'message', code: 554, text: 'No advertisements' });
+  smtp.network.latency = 1000;
+  const isHandedOver = new Promise<void>(resolve => {
+    smtp.network.beforeCommand = text => void (text.includes('DATA') && resolve());
+  });
+  const draft = clientDraft('annexampleorg', { subject: 'Lunch', to: [person('Ben')] });
+  const id = engine.queue('SendDraftTask', { draft });
+  await isHandedOver;
+  await engine.kill();
+  const { error } = await (await bed.start()).endOf(id);
+  expect(error).toMatchObject({ debuginfo: expect.stringContaining('No advertisements') });
+});
+
 it.each(['is told to end', 'has lost its client'])(
   'keeps the tasks of an engine that still waits for its turn when it %s',
   async event => {

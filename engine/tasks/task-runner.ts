@@ -229,7 +229,8 @@ export class TaskRunner {
         return error.by === 'client' ? { status: 'cancelled' } : undefined;
       }
       if (hasNoRoom(error)) throw error;
-      if (this.ended && !work.hasToFinish) return undefined;
+      // Nobody may be left to hear of the failure, as when the program ends. The next engine finds out the same.
+      if (this.ended) return undefined;
       engine.log.write(`${task.__cls} failed`, error);
       return { status: 'complete', error: taskErrorOf(error) };
     }
