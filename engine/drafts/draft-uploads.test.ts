@@ -8,7 +8,12 @@ import type { StoredDraft } from './stored-drafts';
 import { DraftUploads } from './draft-uploads';
 
 let local: Awaited<ReturnType<typeof newLocalMail>>;
-beforeEach(async () => void (local = await newLocalMail()));
+beforeEach(async () => {
+  local = await newLocalMail();
+  const { folders, store } = local.mail;
+  const folder = { id: 'd', aid: 'a1', role: 'drafts', path: 'Drafts', __cls: 'Folder' } as const;
+  store.change('now', change => folders.save(change, folder));
+});
 afterEach(() => local.remove());
 
 it.each([
@@ -31,9 +36,6 @@ it.each([
 
 /** A line on which somebody decides when a large message has arrived. */
 function slowLine() {
-  const { folders, store } = local.mail;
-  const folder = { id: 'd', aid: 'a1', role: 'drafts', path: 'Drafts', __cls: 'Folder' } as const;
-  store.change('now', change => folders.save(change, folder));
   let arrive!: () => void;
   let lose!: (error: Error) => void;
   const append = vi.fn((_path: string, { length }: Buffer) => {

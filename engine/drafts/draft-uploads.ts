@@ -73,6 +73,8 @@ export class DraftUploads extends OwedMessages {
 
   private async bringInLine(): Promise<number | undefined> {
     const { drafts, folders, sentMail } = this.engine;
+    // With the database they are gone, too. Looked for nowhere, what was sent or deleted would come back as a draft.
+    if (folders.all().length === 0) return UNTIL_FOLDER_IS_KNOWN;
     // Removals first: a deleted draft may have been saved anew under the same Message-ID.
     await this.doEach(
       drafts.removed().filter(({ headerMessageId }) => headerMessageId !== this.largeOne),

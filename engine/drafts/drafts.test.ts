@@ -205,6 +205,31 @@ it('takes a deleted draft from the server, and its files from the disk', async (
   await expect.poll(isFileThere).toBe(false);
 }, 60_000);
 
+it('takes a deleted draft from the server that it has only brought there in vain, without its database', async () => {
+  const engine = await bed.start();
+  await engine.waitForObject('Folder');
+  const { network } = bed.server.imap;
+  const isBrought = new Promise<void>(resolve => {
+    network.beforeCommand = text => {
+      if (!text.includes('APPEND')) return;
+      // The answer gets lost.
+      network.cutAfter(0);
+      network.offline = true;
+      resolve();
+    };
+  });
+  await engine.perform('SyncbackDraftTask', { draft: clientDraft(annId) });
+  await isBrought;
+  await engine.perform('DestroyDraftTask', { messageIds: drafts().map(({ id }) => id) });
+  await engine.kill('SIGKILL');
+  await bed.deleteDatabase();
+  network.beforeCommand = undefined;
+  network.offline = false;
+  expect(await subjectsOnServer()).toEqual(['Lunch']);
+  await bed.start();
+  await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual([]);
+});
+
 it('keeps the files of a draft for a day for whoever takes its deletion back', async () => {
   const engine = await bed.start();
   await engine.waitForObject('Folder');
