@@ -4,6 +4,7 @@ import { chmod, copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, transform } from 'esbuild';
+import { oneCopyOfEach, tablesOnUse } from './mail-libraries.mjs';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
@@ -47,7 +48,7 @@ export async function buildEngine(folder) {
       bundle: true,
       // In one file all libraries would load before the first line that the client waits for.
       splitting: true,
-      plugins: [namedModels],
+      plugins: [namedModels, tablesOnUse],
       sourcemap: 'linked',
       platform: 'node',
       target: 'node20',
@@ -55,11 +56,7 @@ export async function buildEngine(folder) {
       // The libraries are built in: to find their hundreds of files would take a third of the start.
       // This one has a compiled part beside it.
       external: ['better-sqlite3'],
-      // The mail library brings copies of its own, with large tables of characters.
-      alias: {
-        libmime: './node_modules/libmime',
-        '@zone-eu/mailsplit': './node_modules/@zone-eu/mailsplit',
-      },
+      alias: oneCopyOfEach,
       minifyWhitespace: true,
       // Licences are listed in a file of their own.
       legalComments: 'none',

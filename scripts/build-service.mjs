@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { REQUIRE } from './build-engine.mjs';
+import { oneCopyOfEach, tablesOnUse } from './mail-libraries.mjs';
 import { root } from './project.mjs';
 
 /** They are shown in mail that people have signed with the client. */
@@ -36,6 +37,9 @@ export async function buildService(folder) {
     // It has a compiled part beside it. The others are built in: a service that runs for months must
     // not find half of another version when it loads one late.
     external: ['better-sqlite3'],
+    alias: oneCopyOfEach,
+    plugins: [tablesOnUse],
+    minifyWhitespace: true,
     legalComments: 'none',
     banner: { js: REQUIRE },
     logLevel: 'warning',
