@@ -1,5 +1,5 @@
 import { Platform } from 'quenby-exports';
-import { useEffect, useEffectEvent, useState, type KeyboardEvent } from 'react';
+import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from 'react';
 import { keyAndModifiersForEvent } from './key-names';
 
 const MODIFIERS = ['mod', 'meta', 'command', 'ctrl', 'alt', 'shift'];
@@ -13,7 +13,12 @@ const FIRST_KEY_MS = 8000;
 export function useRecording(onRecorded: (keystroke: string) => void) {
   const [chords, setChords] = useState<readonly string[] | null>(null);
   const isRecording = chords !== null;
+  // The state changes a moment later. Until then what came of the keys may have taken the focus, which ends
+  // the recording once more.
+  const isOver = useRef(true);
   const end = () => {
+    if (isOver.current) return;
+    isOver.current = true;
     setChords(null);
     if (chords && chords.length > 0) onRecorded(chords.join(' '));
   };
@@ -35,7 +40,10 @@ export function useRecording(onRecorded: (keystroke: string) => void) {
   return {
     /** What has been pressed so far; null when nothing is recorded. */
     recorded: chords?.join(' ') ?? null,
-    begin: () => setChords([]),
+    begin() {
+      isOver.current = false;
+      setChords([]);
+    },
     end,
     hear(event: KeyboardEvent) {
       if (!chords) return;
@@ -44,6 +52,7 @@ export function useRecording(onRecorded: (keystroke: string) => void) {
       const [key, modifiers] = keyAndModifiersForEvent(event);
       if (event.repeat || !key || MODIFIERS.includes(key)) return;
       if (key === 'esc' && modifiers.length === 0) {
+        isOver.current = true;
         setChords(null);
         return;
       }
