@@ -204,10 +204,12 @@ it('takes a click into a message that the wheel has just moved below the pointer
   running.server.deliver(email, letter('Novel', { text: 'And then it rained.\n'.repeat(300) }));
   await row('Novel').click();
   await opened('Novel');
-  await page.evaluate(() => {
-    const message = document.querySelector<HTMLIFrameElement>('.message-iframe-container iframe')!;
-    message.contentDocument!.addEventListener('click', () => message.classList.add('clicked'));
-  });
+  const message = page.locator('.message-iframe-container iframe');
+  // The subject is there before the text.
+  await message.contentFrame().getByText('rained').first().waitFor();
+  await message.evaluate((frame: HTMLIFrameElement) =>
+    frame.contentDocument!.addEventListener('click', () => frame.classList.add('clicked')),
+  );
   await page.locator('.message-subject').hover();
   // Noted in the page: asked from here, a busy window could have come to rest each time.
   await page.evaluate(() => {
