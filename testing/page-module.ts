@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { chromium, type Page } from 'playwright-core';
-import { installedChromium } from '../host/installed-chromium.mjs';
+import { installedBrowser } from './installed-browser';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -29,7 +29,7 @@ export async function openPageModule(
   } = {},
 ): Promise<PageModule> {
   const browser = await chromium.launch({
-    executablePath: installedChromium(),
+    ...installedBrowser,
     ...(options.display && {
       headless: false,
       env: { ...(process.env as Record<string, string>), DISPLAY: options.display },

@@ -7,7 +7,7 @@ import { extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { chromium, type BrowserContext, type Page } from 'playwright-core';
-import { installedChromium } from '../host/installed-chromium.mjs';
+import { installedBrowser } from './installed-browser';
 import { bundlePageModule } from './page-module';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -50,7 +50,7 @@ export class ReplicaBrowser {
     }).listen(0, '127.0.0.1');
     await once(server, 'listening');
     const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
-      executablePath: installedChromium(),
+      ...installedBrowser,
     });
     return new ReplicaBrowser(folder, server, context);
   }

@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { chromium, type Page } from 'playwright-core';
 import { StyleCompiler } from '../app/src/browser/style-compiler';
 import { coreImportPaths } from '../app/src/themes/core-stylesheets';
-import { installedChromium } from '../host/installed-chromium.mjs';
+import { installedBrowser } from './installed-browser';
 import { bundlePageModule } from './page-module';
 
 const app = fileURLToPath(new URL('../app', import.meta.url));
@@ -63,7 +63,7 @@ export async function openThemedPage(modulePath: string): Promise<ThemedPage> {
   const { copyFonts } = await buildStep('copy-fonts');
   await Promise.all([drawIcons(folder), copyFonts(folder)]);
 
-  const browser = await chromium.launch({ executablePath: installedChromium() });
+  const browser = await chromium.launch(installedBrowser);
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   const content = `<!doctype html><link rel="stylesheet" href="fonts/inter.css"><body class="platform-linux"></body>`;
   await page.route(`${ORIGIN}/**`, async route => {

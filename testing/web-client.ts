@@ -7,7 +7,7 @@ import {
   type BrowserContextOptions,
   type Page,
 } from 'playwright-core';
-import { installedChromium } from '../host/installed-chromium.mjs';
+import { installedBrowser } from './installed-browser';
 
 interface Login {
   readonly email: string;
@@ -33,7 +33,7 @@ export class WebBrowser {
   static async open(site: string, options: BrowserContextOptions = {}): Promise<WebBrowser> {
     const profile = await mkdtemp(join(tmpdir(), 'quenby-browser-'));
     const context = await chromium.launchPersistentContext(profile, {
-      executablePath: installedChromium(),
+      ...installedBrowser,
       viewport: { width: 1280, height: 800 },
       ...options,
     });
