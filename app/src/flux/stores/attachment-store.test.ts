@@ -240,6 +240,18 @@ describe('a draft', () => {
     expect(draft.files).toMatchObject([{ filename: 'list.txt' }]);
   });
 
+  it('lists its files as they were added, however long each takes', async () => {
+    let arrive = (_path: string) => {};
+    attach(new Promise<string>(resolve => (arrive = resolve)));
+    attach(fileOfPerson('second.jpg', 7));
+    await eventually(() => expect(draft.files).toHaveLength(1));
+    attach(fileOfPerson('third.jpg', 7));
+    arrive(fileOfPerson('first.jpg', 7));
+    expect(await AttachmentStore.filesArrive('h')).toBe(true);
+    const names = draft.files.map(({ filename }) => filename);
+    expect(names).toEqual(['first.jpg', 'second.jpg', 'third.jpg']);
+  });
+
   it('leaves the files of a forwarded message to that message', async () => {
     const file = received('report.pdf');
     draft = { files: [file] };

@@ -15,6 +15,9 @@ export interface FileFacts {
 
 /** Files that are being copied, by the draft that gets them. */
 const underWay = new Map<string, Set<Promise<boolean>>>();
+/** In which order the person has added them. A small one is copied sooner than a large one before it. */
+const turns = new Map<string, number>();
+let lastTurn = 0;
 
 /** Resolves with whether all files that are being added now have come into the draft. */
 export async function filesArrive(headerMessageId: string): Promise<boolean> {
@@ -52,6 +55,7 @@ async function bring<Source>(
   factsOf: (source: Source) => FileFacts | Promise<FileFacts>,
   store: (file: File, source: Source) => Promise<void>,
 ): Promise<boolean> {
+  const turn = ++lastTurn;
   try {
     const source = await attachment.source;
     const facts = await factsOf(source);
@@ -65,13 +69,15 @@ async function bring<Source>(
       id: generateTempId(),
       contentId: contentId ?? (inline ? generateContentId() : undefined),
     });
+    turns.set(file.id, turn);
     await store(file, source);
     await changeFiles(headerMessageId, files => {
       const size = files.reduce((sum, one) => sum + (one.size ?? 0), file.size);
       if (size >= MOST_BYTES) {
         throw new Error(localized("Sorry, you can't attach more than 25MB of attachments"));
       }
-      return [...files, file];
+      const next = files.findIndex(({ id }) => (turns.get(id) ?? 0) > turn);
+      return files.toSpliced(next === -1 ? files.length : next, 0, file);
     });
     onCreated?.(file);
     return true;
