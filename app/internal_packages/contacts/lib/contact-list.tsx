@@ -6,7 +6,14 @@ import {
   MailOnlyNote,
   MultiselectList,
 } from 'quenby-component-kit';
-import { AccountStore, CanvasUtils, Platform, localized, type Contact } from 'quenby-exports';
+import {
+  AccountStore,
+  CanvasUtils,
+  DOMUtils,
+  Platform,
+  localized,
+  type Contact,
+} from 'quenby-exports';
 import { useRef, useState, type DragEvent, type MouseEvent } from 'react';
 import { showContactMenu } from './contact-list-context-menu';
 import { Store } from './contacts-window-store';
@@ -18,7 +25,8 @@ import {
   tell,
 } from './vcf-import-export';
 
-const ROW_HEIGHT = 32;
+/** Where people point with a finger, the style sheets set another one. */
+const rowHeight = () => DOMUtils.getWorkspaceCssNumberProperty('contact-list-item-height', 32);
 const STORES = [Store];
 const VCARD_FILE = /\.(?:vcf|vcard)$/i;
 
@@ -71,7 +79,7 @@ export function ContactList() {
             className="contact-list"
             ariaLabel={localized('Contacts')}
             columns={columns}
-            itemHeight={ROW_HEIGHT}
+            itemHeight={rowHeight()}
             itemPropsProvider={rowProperties}
             EmptyComponent={NoContacts}
             onDragItems={dragContacts}
