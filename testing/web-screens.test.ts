@@ -341,6 +341,21 @@ it('keeps drafts within a page on which everything is drawn larger', async () =>
   await scale(1);
 });
 
+it('keeps drafts above the keyboard of a tablet', async () => {
+  const page = await openAt(TABLET);
+  await page.getByRole('button', { name: 'New Message' }).tap();
+  await composer(page).locator(':focus').waitFor();
+  const visible = 700;
+  await page.evaluate(height => {
+    // The keyboard lies over the page without making it any smaller.
+    Object.defineProperty(visualViewport, 'height', { value: height });
+    visualViewport!.dispatchEvent(new Event('resize'));
+  }, visible);
+  const { y, height } = (await composer(page).boundingBox())!;
+  expect(y).toBeGreaterThan(0);
+  expect(y + height).toBeLessThan(visible);
+});
+
 it('lets the keyboard out of a new message, and back to the list', async () => {
   const page = await openAt(COMPUTER);
   await row(page, 'Papers').click();

@@ -106,9 +106,16 @@ function followWidth() {
 function followVisibleHeight() {
   const viewport = window.visualViewport;
   const measure = () => {
-    const { height, offsetTop } = viewport ?? { height: innerHeight, offsetTop: 0 };
-    const { style } = document.documentElement;
+    const { height, offsetTop, scale } = viewport ?? {
+      height: innerHeight,
+      offsetTop: 0,
+      scale: 1,
+    };
+    const { style, clientHeight } = document.documentElement;
     const zoom = zoomOfPage();
+    // Two fingers that enlarge the page hide a part of it, too.
+    const below = scale > 1 ? 0 : Math.max(0, clientHeight - offsetTop - height);
+    style.setProperty('--qz-keyboard-height', `${Math.round(below / zoom)}px`);
     style.setProperty('--qz-vv-height', `${Math.round(height / zoom)}px`);
     style.setProperty('--qz-vv-top', `${Math.round(offsetTop / zoom)}px`);
     document.body.classList.toggle('qz-low', height / zoom < LOW);
