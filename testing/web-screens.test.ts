@@ -127,6 +127,11 @@ it('leads back from whatever is open as from a page', async () => {
   await page.goBack();
   await popover.waitFor({ state: 'detached' });
   await conversation.waitFor();
+  await page.locator('.message-actions-ellipsis').first().tap();
+  await page.getByText('Show Original').waitFor();
+  await page.goBack();
+  await page.getByText('Show Original').waitFor({ state: 'detached' });
+  await conversation.waitFor();
   await page.goBack();
   await conversation.waitFor({ state: 'hidden' });
   await page.getByRole('button', { name: 'Folders', exact: true }).tap();
@@ -135,6 +140,26 @@ it('leads back from whatever is open as from a page', async () => {
   await page.goBack();
   await folders.waitFor({ state: 'hidden' });
   await row(page, 'Papers').tap({ trial: true });
+});
+
+it('leads back to the inbox, and not out of the client', async () => {
+  const page = await openAt(TELEPHONE);
+  const goBack = async () => {
+    await row(page, 'Lunch').waitFor({ state: 'detached' });
+    // Nobody is as fast as a test.
+    await expect.poll(() => page.evaluate(() => history.state?.open)).toBe(1);
+    await page.goBack();
+    await row(page, 'Lunch').waitFor();
+  };
+  await page.getByRole('button', { name: 'Folders', exact: true }).tap();
+  await page.locator('.column-RootSidebar').getByText('Sent').first().tap();
+  await goBack();
+  await page.getByRole('searchbox').tap();
+  await page.keyboard.type('papers');
+  await page.keyboard.press('Enter');
+  await goBack();
+  await page.getByRole('combobox', { name: 'Views' }).selectOption('Tasks');
+  await goBack();
 });
 
 it('keeps the address that somebody was typing when they went back', async () => {

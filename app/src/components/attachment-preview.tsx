@@ -2,7 +2,7 @@ import { useEffect, useRef, type RefObject } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import type { File } from '../flux/models/file';
 import { isRTL, localized } from '../intl';
-import { closeByGoingBack } from '../services/back-button';
+import { closeByGoingBack } from '../platform/back-button';
 import { PreviewedContent, type PreviewedFile } from './previewed-content';
 
 interface AttachmentPreviewOptions extends PreviewedFile {

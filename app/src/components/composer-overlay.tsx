@@ -10,9 +10,9 @@ import { createRoot } from 'react-dom/client';
 import { Actions, type ComposerOptions } from '../flux/actions';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
 import { isRTL, localized } from '../intl';
+import { closeByGoingBack } from '../platform/back-button';
 import { unzoomed, zoomOfPage } from '../platform/page-zoom';
 import { ComponentRegistry, type RegisteredComponent } from '../registries/component-registry';
-import { closeByGoingBack } from '../services/back-button';
 import {
   isDraftPoppedOut,
   onPoppedOutDraftsChange,

@@ -8,7 +8,7 @@ import { MultiselectToolbar } from './multiselect-toolbar';
 vi.mock('../flux/stores/workspace-store', () => ({
   WorkspaceStore: { sheetStack: () => ['Threads'] },
 }));
-vi.mock('../services/back-button', () => ({ closeByGoingBack: () => undefined }));
+vi.mock('../platform/back-button', () => ({ closeByGoingBack: () => undefined }));
 afterEach(removeRendered);
 
 it('lets no shortcut act on what was selected while it goes', () => {

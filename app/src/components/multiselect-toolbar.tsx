@@ -1,7 +1,7 @@
 import { Component, useEffect, useMemo, type ReactNode } from 'react';
 import { isEqualReact } from '../flux/models/utils/equality';
 import { localized } from '../intl';
-import { closeByGoingBack } from '../services/back-button';
+import { closeByGoingBack } from '../platform/back-button';
 import { LeavingPart } from './leaving-part';
 import { selectionLabel } from './selection-label';
 import { useLeavingItems } from './use-leaving-items';

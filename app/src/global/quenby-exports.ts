@@ -285,7 +285,7 @@ export * as RemoteContentPolicy from '../services/remote-content-policy';
 export { TrackingHosts } from '../tracking-hosts';
 export * as Tracking from '../services/tracking';
 export type { TrackingEvent } from '../services/tracking/tracking-event';
-export { closeByGoingBack } from '../services/back-button';
+export { closeByGoingBack } from '../platform/back-button';
 export { noteFocus } from '../platform/former-focus';
 export { focusListInSight } from '../services/list-in-sight';
 export { isDeletionWanted } from '../services/deletion-question';

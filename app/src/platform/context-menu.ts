@@ -1,3 +1,4 @@
+import { closeByGoingBack } from './back-button';
 import { hostOfWindow, hasMacKeys } from './current-platform';
 import { element } from './dom-element';
 import { noteFocus } from './former-focus';
@@ -99,6 +100,7 @@ function hasMenuOfItsOwn(target: EventTarget | null): boolean {
 class OpenMenu {
   private readonly root: MenuPanel;
   private readonly stopListening = new AbortController();
+  private readonly hasClosed = closeByGoingBack(() => this.close());
   private readonly giveFocusBack: (() => void) | undefined;
 
   constructor(
@@ -120,6 +122,7 @@ class OpenMenu {
 
   close() {
     this.root.remove();
+    this.hasClosed();
     this.stopListening.abort();
     this.giveFocusBack?.();
     if (openMenu === this) openMenu = null;

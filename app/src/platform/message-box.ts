@@ -1,3 +1,4 @@
+import { closeByGoingBack } from './back-button';
 import { hostOfWindow } from './current-platform';
 import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
 import { element } from './dom-element';
@@ -31,6 +32,7 @@ export class MessageBox {
   private readonly buttons: readonly HTMLButtonElement[];
   private readonly dialog: HTMLDialogElement;
   private readonly defaultId: number;
+  private readonly hasClosed = closeByGoingBack(() => this.cancel());
 
   /** @param fillsWindow for a window that holds nothing but this box */
   constructor(
@@ -112,6 +114,7 @@ export class MessageBox {
     if (!this.popup.element.isConnected) return;
     for (const type of KEY_EVENTS) window.removeEventListener(type, this.hearKey, true);
     openBoxes--;
+    this.hasClosed();
     // Closing first gives the focus back to where it was.
     this.dialog.close();
     this.popup.element.remove();

@@ -4,8 +4,8 @@
  */
 import { Actions } from '../flux/actions';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
+import { closeByGoingBack } from '../platform/back-button';
 import { zoomOfPage } from '../platform/page-zoom';
-import { closeByGoingBack } from './back-button';
 import { showMail } from './show-mail';
 
 /** Too narrow for two panes: telephones. */

@@ -1,4 +1,10 @@
-import { Actions, FocusedPerspectiveStore, Platform, localized } from 'quenby-exports';
+import {
+  Actions,
+  FocusedPerspectiveStore,
+  Platform,
+  closeByGoingBack,
+  localized,
+} from 'quenby-exports';
 import { InjectedComponentSet, moveByArrows, selectAll, useStores } from 'quenby-component-kit';
 import { useEffect, useRef, useState, type ComponentType, type ReactNode } from 'react';
 import { FilterGlyph, OverflowGlyph, SelectAllGlyph, SortGlyph, type GlyphProps } from './glyphs';
@@ -91,7 +97,11 @@ export function ThreadListHeaderBar() {
       if (!bar.current!.contains(target as Node)) setMenu(null);
     };
     window.addEventListener('mousedown', closeFromOutside, true);
-    return () => window.removeEventListener('mousedown', closeFromOutside, true);
+    const hasClosed = closeByGoingBack(() => setMenu(null));
+    return () => {
+      window.removeEventListener('mousedown', closeFromOutside, true);
+      hasClosed();
+    };
   }, [menu]);
 
   const closeMenu = () => {

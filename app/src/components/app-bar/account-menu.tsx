@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Actions } from '../../flux/actions';
 import { AccountStore } from '../../flux/stores/account-store';
 import { localized } from '../../intl';
+import { closeByGoingBack } from '../../platform/back-button';
 import { signOut, signOutEverywhere } from '../../services/hosted-service/sign-out';
 import { moveByArrows } from '../menu-keys';
 import { useStores } from '../use-stores';
@@ -32,9 +33,11 @@ export function AccountMenu() {
     document.addEventListener('click', closeFromOutside, true);
     return () => document.removeEventListener('click', closeFromOutside, true);
   }, []);
-  // The arrow keys are for the choices now, and not for the list below.
   useEffect(() => {
-    if (isOpen) element.current!.querySelector<HTMLElement>('[role=menuitem]')!.focus();
+    if (!isOpen) return undefined;
+    // The arrow keys are for the choices now, and not for the list below.
+    element.current!.querySelector<HTMLElement>('[role=menuitem]')!.focus();
+    return closeByGoingBack(() => setOpen(false));
   }, [isOpen]);
   const close = () => {
     // The focus would be lost with the menu.

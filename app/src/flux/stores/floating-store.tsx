@@ -1,7 +1,7 @@
 import { Fragment, useLayoutEffect, type ReactElement, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { QuenbyStore } from '../../global/quenby-store';
-import { closeByGoingBack } from '../../services/back-button';
+import { closeByGoingBack } from '../../platform/back-button';
 import { noteFocus } from '../../platform/former-focus';
 
 /**

@@ -15,7 +15,8 @@ it('closes what was opened last, and keeps no step back for what has closed by i
     return close;
   };
   const steps = (count: number) => vi.waitFor(() => expect(history.state?.open ?? 0).toBe(count));
-  followBackButton();
+  let isStaying = true;
+  followBackButton(() => isStaying);
 
   const closeConversation = show('conversation');
   await steps(1);
@@ -27,6 +28,15 @@ it('closes what was opened last, and keeps no step back for what has closed by i
   const closeNext = show('next conversation');
   await steps(1);
   closeNext();
+  await steps(0);
+  const closeQuestion = show('question');
+  await steps(1);
+  isStaying = false;
+  closeQuestion();
+  await new Promise(resolve => setTimeout(resolve, 50));
+  await steps(1);
+  isStaying = true;
+  show('menu')();
   await steps(0);
   history.forward();
   await new Promise(resolve => addEventListener('popstate', resolve, { once: true }));

@@ -12,6 +12,7 @@ let entries: number | null = null;
 /** The browser takes its time to go back, and tells when it is there. */
 let isGoingBack = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
+let isPageStaying = () => true;
 
 /**
  * To be called when something opens that people want to leave by going back. Returns what tells that it has
@@ -27,7 +28,9 @@ export function closeByGoingBack(close: () => void): () => void {
   };
 }
 
-export function followBackButton(): void {
+/** @param isStaying false once the page is about to load anew. A step back would keep it from that. */
+export function followBackButton(isStaying: () => boolean): void {
+  isPageStaying = isStaying;
   // The page may have been loaded again from the entry of something that was open.
   entries = entriesAt(history.state);
   window.addEventListener('popstate', ({ state }) => {
@@ -48,7 +51,7 @@ function followSoon() {
 }
 
 function follow() {
-  if (entries === null || isGoingBack) return;
+  if (entries === null || isGoingBack || !isPageStaying()) return;
   while (entries < open.length) history.pushState({ open: ++entries }, '');
   if (entries === open.length) return;
   isGoingBack = true;
