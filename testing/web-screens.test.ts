@@ -124,6 +124,9 @@ it('leads back from whatever is open as from a page', async () => {
   await page.getByRole('button', { name: 'Snooze' }).tap();
   const popover = page.locator('.fixed-popover');
   await popover.waitFor();
+  // Its field brings the keyboard.
+  await page.setViewportSize({ width: TELEPHONE.width, height: 500 });
+  await page.setViewportSize(TELEPHONE);
   await page.goBack();
   await popover.waitFor({ state: 'detached' });
   await conversation.waitFor();

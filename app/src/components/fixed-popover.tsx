@@ -64,6 +64,7 @@ class Popover extends Component<WithFocus, PopoverState> {
   private adjustmentCount = 0;
   private measuring: ReturnType<typeof setTimeout> | undefined;
   private focusing: ReturnType<typeof setTimeout> | undefined;
+  private readonly windowWidth = innerWidth;
   private readonly growth = new ResizeObserver(() => this.keepInside());
 
   override componentDidMount() {
@@ -195,7 +196,10 @@ class Popover extends Component<WithFocus, PopoverState> {
   }
 
   private readonly windowResized = () => {
-    if (holdsUnsavedForm(this.wrapper.current!)) this.keepInside();
+    // The keyboard of a telephone comes for the popover's own field, and some browsers make room for it.
+    const isForKeyboard =
+      innerWidth === this.windowWidth && matchMedia('(pointer: coarse)').matches;
+    if (isForKeyboard || holdsUnsavedForm(this.wrapper.current!)) this.keepInside();
     else close();
   };
 
