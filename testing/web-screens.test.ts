@@ -191,6 +191,19 @@ it('keeps the address that somebody was typing when they went back', async () =>
   await row(page, 'Papers').waitFor();
 });
 
+it('starts also where the line fails for a moment', async () => {
+  const page = await browser.context.newPage();
+  for (const file of ['**/db-worker.js*', '**/app-styles*']) {
+    await page.route(file, route => route.abort(), { times: 1 });
+  }
+  await page.goto(bed.site);
+  await page.getByRole('button', { name: 'Reload' }).click();
+  await row(page, 'Papers').waitFor();
+  const hasStyles = () =>
+    page.evaluate(() => [...document.styleSheets].some(({ href }) => href?.includes('app-styles')));
+  expect(await hasStyles()).toBe(true);
+});
+
 it('has its icons before they are shown, since there may be no connection then', async () => {
   const page = await openAt(TELEPHONE);
   const isKept = () =>

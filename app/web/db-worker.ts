@@ -14,6 +14,7 @@ type Work = {
     told: ReplicaOperations[Name]['told'],
   ) => ReplicaOperations[Name]['gives'] | Promise<ReplicaOperations[Name]['gives']>;
 };
+type Sqlite = Awaited<ReturnType<typeof init>>;
 type Statement = ReturnType<OpenDatabase['prepare']>;
 
 let opened: OpenDatabase | undefined;
@@ -24,10 +25,7 @@ let persistent = false;
 const work: Work = {
   async open({ dbName }) {
     openedName = dbName;
-    const sqlite = await init({
-      print: () => {},
-      printErr: text => console.error('[sqlite]', text),
-    });
+    const sqlite = await loadSqlite();
     try {
       ({ pool, database: opened } = await openReplicaFile(sqlite, dbName));
       persistent = true;
@@ -70,6 +68,17 @@ const work: Work = {
     return true;
   },
 };
+
+function loadSqlite(): Promise<Sqlite> {
+  return new Promise((resolve, reject) => {
+    // It tells in no other way that its file did not come.
+    addEventListener('unhandledrejection', ({ reason }) => reject(reason), { once: true });
+    init({
+      print: () => {},
+      printErr: text => console.error('[sqlite]', text),
+    }).then(resolve, reject);
+  });
+}
 
 function database(): OpenDatabase {
   if (!opened) throw new Error('The replica is not open');

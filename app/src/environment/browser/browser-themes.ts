@@ -7,6 +7,7 @@ export type Flavour = 'light' | 'dark';
 
 const KEY = 'quenby.theme';
 const LINK_ID = 'quenby-theme';
+const BETWEEN_ATTEMPTS_MS = 2000;
 
 /** Telephones colour what they show around the page: like the app bar, which is `@frame` in both looks. */
 const COLOUR_AROUND_PAGE: Readonly<Record<Flavour, string>> = { light: '#f3f1ed', dark: '#16171b' };
@@ -20,18 +21,25 @@ export function storedFlavour(): Flavour {
 export class BrowserThemes {
   private readonly didChange = announcement<[]>();
 
-  /** Resolves when the page has its styles, or cannot get them. */
+  /** Resolves when the page has its styles. Without them, nobody could use what it shows. */
   async loadStylesheet(): Promise<void> {
-    const flavour = storedFlavour();
+    markPage(storedFlavour());
+    while (!(await this.addStylesheet())) {
+      await new Promise(resolve => setTimeout(resolve, BETWEEN_ATTEMPTS_MS));
+    }
+  }
+
+  /** Resolves with whether it came. */
+  private addStylesheet(): Promise<boolean> {
+    document.getElementById(LINK_ID)?.remove();
     const link = document.createElement('link');
-    Object.assign(link, { id: LINK_ID, rel: 'stylesheet', href: themeStylesheetHref(flavour) });
-    const settled = new Promise(resolve => {
-      link.addEventListener('load', resolve);
-      link.addEventListener('error', resolve);
+    const href = themeStylesheetHref(storedFlavour());
+    Object.assign(link, { id: LINK_ID, rel: 'stylesheet', href });
+    return new Promise(resolve => {
+      link.addEventListener('load', () => resolve(true));
+      link.addEventListener('error', () => resolve(false));
+      document.head.append(link);
     });
-    document.head.append(link);
-    markPage(flavour);
-    await settled;
   }
 
   onDidChangeActiveThemes(callback: () => void): Disposable {
