@@ -133,6 +133,19 @@ it('tells subscribers when there is something else to show', async () => {
   for (const end of ends) end();
 });
 
+it('shows what was written last to a view that still has an older text', async () => {
+  const before = message('sent', '<p>Dear Ben</p>');
+  const update = MessageBodyProcessor.updateCacheForMessage(message('sent', '<p>Yes</p>'));
+  const shown: string[] = [];
+  const stop = MessageBodyProcessor.subscribe(before, true, ({ body }) => shown.push(body));
+  await update;
+  // Its state has changed, and not its text.
+  await MessageBodyProcessor.updateCacheForMessage(message('sent'));
+  await eventually(() => expect(shown.at(-1)).toBe('<p>Yes</p>'));
+  stop();
+  expect(shown).not.toContain('<p>Dear Ben</p>');
+});
+
 it('forgets what a removed message said: another one may get its id', async () => {
   const draft = message('sent elsewhere', 'as it was written here');
   mail.persist(draft);

@@ -22,6 +22,13 @@ interface Subscription {
   readonly callback: Callback;
 }
 
+interface KnownBody {
+  /** With the text of which it is made. */
+  readonly message: Message;
+  readonly made: Promise<ProcessedBody>;
+  result?: ProcessedBody;
+}
+
 interface PendingUpdate {
   /** With the text, if one of the latest changes has brought it. */
   readonly changed: Message;
@@ -34,7 +41,7 @@ const SETTLED_AFTER_MS = 250;
 /** Turns what strangers have sent into what may be displayed, and keeps it for the next time. */
 class MessageBodyProcessorClass {
   /** By message id; the result that was added first is also the first to go. */
-  private readonly cache = new Map<string, ProcessedBody>();
+  private readonly cache = new Map<string, KnownBody>();
   private subscriptions: readonly Subscription[] = [];
   private readonly pendingUpdates = new Map<string, PendingUpdate>();
 
@@ -55,16 +62,13 @@ class MessageBodyProcessorClass {
     };
   }
 
-  async retrieve(message: Message): Promise<ProcessedBody> {
-    const cached = this.cache.get(message.id);
-    if (cached) return cached;
-    const result = await this.process(message, shownPartOf);
-    this.addToCache(message.id, result);
-    return result;
+  /** Whoever asks may have an older text than the one that is being made ready, such as that of a draft just sent. */
+  retrieve(message: Message): Promise<ProcessedBody> {
+    return this.cache.get(message.id)?.made ?? this.make(message);
   }
 
   retrieveCached(message: Message): ProcessedBody | null {
-    return this.cache.get(message.id) ?? null;
+    return this.cache.get(message.id)?.result ?? null;
   }
 
   /** All of a message, however long it is. */
@@ -74,18 +78,17 @@ class MessageBodyProcessorClass {
 
   /** Tells the message's subscribers if there is something else to display now. */
   async updateCacheForMessage(changed: Message): Promise<void> {
-    const subscriptions = this.subscriptions.filter(({ message }) => message.id === changed.id);
+    const before = this.cache.get(changed.id);
+    const subscriptions = () => this.subscriptions.filter(each => each.message.id === changed.id);
     const message = changed.clone();
     // Changes often come without the body, which lies in a table of its own.
-    message.body ||= subscriptions[0]?.message.body;
+    message.body ||= before?.message.body || subscriptions()[0]?.message.body;
     if (!message.body) return;
 
-    const before = this.cache.get(message.id);
-    this.cache.delete(message.id);
-    const result = await this.retrieve(message);
-    if (result.body === before?.body) return;
-    for (const subscription of subscriptions) {
-      if (!this.subscriptions.includes(subscription)) continue;
+    const result = await this.make(message);
+    const latest = this.cache.get(message.id);
+    if ((latest && latest.message !== message) || result.body === before?.result?.body) return;
+    for (const subscription of subscriptions()) {
       subscription.message = message;
       subscription.callback(result);
     }
@@ -122,10 +125,17 @@ class MessageBodyProcessorClass {
     }
   }
 
-  private addToCache(id: string, result: ProcessedBody): void {
+  private make(message: Message): Promise<ProcessedBody> {
+    const { id } = message;
+    const known: KnownBody = { message, made: this.process(message, shownPartOf) };
     this.cache.delete(id);
     if (this.cache.size >= MOST_CACHED) this.cache.delete(this.cache.keys().next().value!);
-    this.cache.set(id, result);
+    this.cache.set(id, known);
+    known.made.then(
+      result => (known.result = result),
+      () => this.cache.get(id) === known && this.cache.delete(id),
+    );
+    return known.made;
   }
 
   private async process(
