@@ -19,7 +19,7 @@ let requests: string[] = [];
 const sender = createServer((request, response) => {
   // A picture is asked for without a word about who asks.
   requests.push(`${request.url}${request.headers.referer ?? ''}`);
-  if (request.url === '/tower') {
+  if (request.url!.startsWith('/tower')) {
     sendTower = () => response.setHeader('Content-Type', 'image/svg+xml').end(TOWER);
     return;
   }
@@ -65,11 +65,16 @@ beforeAll(async () => {
       deliver('First offer', 'Shop <shop@example.org>', offer(away));
       deliver('Second offer', 'Shop <Shop+news@example.org>', offer(`${away}/second`));
       deliver('New hats', 'Hats <hats@example.org>', newsletter(away));
-      deliver(
-        'The tower',
-        'Walks <walks@example.org>',
-        `<p>We went up.</p><img src="${away}/tower">${'<p>Step by step</p>'.repeat(60)}<p>There</p>`,
-      );
+      for (const [subject, steps] of [
+        ['Long way up', 60],
+        ['Short way up', 1],
+      ] as const) {
+        deliver(
+          subject,
+          'Walks <walks@example.org>',
+          `<p>We went up.</p><img src="${away}/tower-${steps}">${'<p>A step</p>'.repeat(steps)}<p>There</p>`,
+        );
+      }
       // Each of them alone must be noticed, too.
       deliver('Disguised one', 'a@example.org', `<p>x</p><img src="&#2;${away}/only-control">`);
       deliver('Disguised two', 'a@example.org', `<p>x</p><img src="%20${away}/only-blank">`);
@@ -167,9 +172,9 @@ it('shows a newsletter to its end when its pictures have come, in their own colo
 });
 
 it('leaves what is being read where it is when a picture above it comes', async () => {
-  const message = await open('The tower', 'We went up');
+  const message = await open('Long way up', 'We went up');
   await showImages().click();
-  await expect.poll(() => requests).toContain('/tower');
+  await expect.poll(() => requests).toContain('/tower-60');
   const end = message.getByText('There');
   await end.scrollIntoViewIfNeeded();
   const { y } = (await end.boundingBox())!;
@@ -179,6 +184,21 @@ it('leaves what is being read where it is when a picture above it comes', async 
   await page.waitForTimeout(500);
   expect((await picture.boundingBox())!.height).toBe(700);
   expect(Math.abs((await end.boundingBox())!.y - y)).toBeLessThan(2);
+});
+
+it('keeps the answer in view that is being written when a picture above it comes', async () => {
+  const message = await open('Short way up', 'We went up');
+  await showImages().click();
+  await expect.poll(() => requests).toContain('/tower-1');
+  await page.evaluate(() => AppEnv.commands.dispatch('core:reply'));
+  const text = page.locator('[data-slate-editor]:focus');
+  await text.waitFor();
+  await page.waitForTimeout(1000);
+  sendTower();
+  await expect.poll(() => message.locator('img').evaluate(isLoaded)).toBe(true);
+  await page.waitForTimeout(500);
+  const { y, height } = (await text.boundingBox())!;
+  expect(y + height).toBeLessThan(await page.evaluate(() => innerHeight));
 });
 
 it('loads them in an answer as well, also in a window of its own', async () => {

@@ -1,8 +1,8 @@
 import { Platform } from 'quenby-exports';
 
 /**
- * Pictures may come while somebody reads on below them, and few say how high they will be. What is in view
- * stays where it is.
+ * Pictures may come while somebody reads on below them, or answers, and few say how high they will be. What is
+ * in view stays where it is, and above all what is being written.
  *
  * @param fit makes the frame as high as its message
  */
@@ -14,9 +14,12 @@ export function holdBelowPictures(frame: HTMLIFrameElement, fit: () => void): Re
     for (const image of come) sizes.unobserve(image);
     const view = frame.closest('.scroll-region-content');
     if (!view) return;
-    const line = view.getBoundingClientRect().top;
+    const { top, bottom } = view.getBoundingClientRect();
     // The browser itself sees to what lies below the whole frame.
-    if (frame.getBoundingClientRect().bottom <= line) return;
+    if (frame.getBoundingClientRect().bottom <= top) return;
+    const writing = view.querySelector(':is(input, textarea, [contenteditable]):focus');
+    const place = writing?.getBoundingClientRect().top ?? top;
+    const line = place < bottom ? Math.max(place, top) : top;
     const isAbove = (image: Element) =>
       Platform.drawnInWindow(frame, image.getBoundingClientRect()).top < line;
     const above = come.filter(isAbove);
