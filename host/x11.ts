@@ -38,7 +38,7 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
   scale = 1;
   private readonly windows = new Map<number, X11Window>();
   /** Never mapped itself, so what is in it is drawn but not seen. */
-  private readonly hiddenParent: number;
+  readonly hiddenParent: number;
   private readonly selectedText: SelectedText;
   private catcher: Catcher | null = null;
 

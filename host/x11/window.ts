@@ -55,6 +55,8 @@ const pause = (milliseconds: number) => new Promise(done => setTimeout(done, mil
 
 interface Screen {
   readonly scale: number;
+  /** What is in it is drawn but not seen. */
+  readonly hiddenParent: number;
   now(): Promise<number>;
 }
 
@@ -108,11 +110,13 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
       backgroundPixmap: NO_PIXMAP,
       eventMask: StructureNotify! | PropertyChange!,
     });
+    this.takeBack();
   }
 
   show() {
     this.next(async () => {
       if (this.isShown) return;
+      await this.leaveManager();
       const { requests, root } = this.connection;
       const { x, y } = this.inPixels(this.normalBounds);
       requests.UnmapWindow(this.id);
@@ -132,18 +136,43 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     this.next(async () => {
       if (!this.isShown) return;
       this.isShown = false;
-      const { requests, root } = this.connection;
-      requests.UnmapWindow(this.id);
-      // A minimised window is unmapped already: only this message tells that it is to disappear.
-      const { SubstructureNotify, SubstructureRedirect } = x11.eventMask;
-      requests.SendEvent(root, 0, SubstructureNotify! | SubstructureRedirect!, {
-        name: 'UnmapNotify',
-        event: root,
-        wid: this.id,
-        fromConfigure: false,
-      });
+      this.withdraw();
       this.change({ isFocused: false, isMinimized: false });
       await this.untilForgotten();
+    });
+  }
+
+  /**
+   * Chromium maps its windows itself, and on a busy machine the window manager hears of that before we do. GNOME's
+   * would show a hidden window without its page, and break down over one that is shown while it has it already.
+   */
+  private takeBack() {
+    this.next(async () => {
+      if (this.isShown || !(await this.leaveManager())) return;
+      const { requests } = this.connection;
+      requests.ReparentWindow(this.id, this.screen.hiddenParent, 0, 0);
+      requests.MapWindow(this.id);
+    });
+  }
+
+  /** False when the window manager does not have the window. */
+  private async leaveManager(): Promise<boolean> {
+    if (!(await this.isManaged())) return false;
+    this.withdraw();
+    await this.untilForgotten();
+    return true;
+  }
+
+  private withdraw() {
+    const { requests, root } = this.connection;
+    requests.UnmapWindow(this.id);
+    // A minimised window is unmapped already: only this message tells that it is to disappear.
+    const { SubstructureNotify, SubstructureRedirect } = x11.eventMask;
+    requests.SendEvent(root, 0, SubstructureNotify! | SubstructureRedirect!, {
+      name: 'UnmapNotify',
+      event: root,
+      wid: this.id,
+      fromConfigure: false,
     });
   }
 
@@ -262,6 +291,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     ]).catch(() => []);
     const [, , framed] = readNumbers(decorations ?? null);
     if (framed !== undefined && Boolean(framed) !== this.hasFrame) this.restoreFrame();
+    if (!this.isShown) this.takeBack();
     // What a hidden window answers says nothing about where it will be.
     if (!size || !place || !this.isShown) return;
     const list = readNumbers(states ?? null);
@@ -365,11 +395,17 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
 
   /** A window shown again before the window manager let go of it would lose its states. */
   private async untilForgotten() {
-    for (let tries = 0; tries < 50; tries++) {
-      const state = await this.connection.property(this.id, this.atoms.managed);
-      if (!state?.readUInt32LE(0)) return;
-      await pause(10);
+    const deadline = performance.now() + LONGEST_MOVE_MS;
+    while (await this.isManaged()) {
+      if (performance.now() < deadline) await pause(10);
+      // It has ended, and its word would stay.
+      else this.connection.requests.DeleteProperty(this.id, this.atoms.managed);
     }
+  }
+
+  private async isManaged(): Promise<boolean> {
+    const state = await this.connection.property(this.id, this.atoms.managed);
+    return Boolean(state?.readUInt32LE(0));
   }
 
   private next(step: () => Promise<void> | void) {
