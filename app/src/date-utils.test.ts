@@ -198,6 +198,9 @@ describe('texts', () => {
     expect(german.listTimeString(date)).toBe('2. März 2023');
     expect(german.format(date, german.DATE_FORMAT_LLLL_NO_TIME)).toBe('Donnerstag, 2. März 2023');
     expect(german.format(date, 'MMM D', 'en')).toBe('Mar 2');
+    uses24HourClock = true;
+    const times = [9, 0].map(hour => german.shortTimeString(new Date(2024, 2, 2, hour, 5)));
+    expect(times).toEqual(['Sa., 9:05', 'Sa., 0:05']); // as all other times
   });
 
   it('writes Persian dates by the calendar that its views show', async () => {

@@ -31,9 +31,16 @@ export function shortTimeString(date: Date): string {
   const now = new Date();
   const daysAgo = (now.getTime() - date.getTime()) / DAY_IN_MS;
   if (date.toDateString() === now.toDateString()) return written(date, 'time');
-  if (daysAgo < 5) return written(date, 'weekdayAndTime');
+  if (daysAgo < 5) return weekdayAndTime(date);
   if (daysAgo < 365) return written(date, 'day');
   return written(date, 'date');
+}
+
+/** Beside a weekday, the formats of many languages have a nought that no other time has: "Sa., 09:05" in German. */
+function weekdayAndTime(date: Date): string {
+  const text = written(date, 'weekdayAndTime');
+  const hasNought = /^0\d/.test(written(date, 'time'));
+  return hasNought ? text : text.replace(/(?<!\d)0(?=\d[:.]\d)/, '');
 }
 
 export function listTimeString(date: Date): string {
