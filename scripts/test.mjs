@@ -40,13 +40,18 @@ console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed === 0 ? 0 : 1;
 
 /**
- * The engine's tests wait for its pauses, and are asleep for most of their time. Beside windows, which need the
- * processor, they would have far fewer places.
+ * The tests of the engine and the service wait for their pauses: a file of theirs needs a third of a processor.
+ * Beside windows, which need more than one, they would have far fewer places.
  */
 function groupsOf(args) {
   if (args.length > 0) return [args];
-  const places = Math.ceil(availableParallelism() * 1.5);
-  return [['engine/', `--maxWorkers=${places}`], ['--exclude=engine/**']];
+  const places = availableParallelism() * 2;
+  // A name alone would also choose folders that only end like it.
+  const without = (...folders) => folders.map(folder => `--exclude=${folder}/**`);
+  return [
+    [...without('app', 'host', 'testing'), `--maxWorkers=${places}`],
+    without('engine', 'service'),
+  ];
 }
 
 async function runTests(args) {
