@@ -40,7 +40,7 @@ console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed === 0 ? 0 : 1;
 
 /**
- * The tests of the engine and the service wait for their pauses: a file of theirs needs a third of a processor.
+ * The tests of the engine and the service wait for their pauses: a file of theirs needs half a processor.
  * Beside windows, which need more than one, they would have far fewer places.
  */
 function groupsOf(args) {
