@@ -41,7 +41,11 @@ it('looks up no server by itself', async () => {
   await display.stop();
   vi.unstubAllEnvs();
 
-  const { constants, events }: NetworkLog = JSON.parse(await readFile(log!, 'utf8'));
+  // Chromium may still be writing the end.
+  const { constants, events } = await vi.waitFor(
+    async (): Promise<NetworkLog> => JSON.parse(await readFile(log!, 'utf8')),
+    10_000,
+  );
   const lookup = constants.logEventTypes['HOST_RESOLVER_MANAGER_JOB'];
   expect(lookup).toBeTypeOf('number');
   expect(events.length).toBeGreaterThan(0);
