@@ -100,10 +100,16 @@ it('takes a new shortcut at once, and never loses those in a file that it cannot
   await writeFile(path, '{"core:star-item": ');
   await press('Enter', 'g', 'i');
   await page.getByText(`Quenby was unable to modify your keymaps at ${path}.`).waitFor();
-  await pressButton(page, 'Okay');
   expect(await stored()).toBe('{"core:star-item": ');
-  // Soon the program would tell of the broken file by itself.
   await writeFile(path, '{"core:focus-search": "mod+,"}');
+  // On a busy machine the program has told of the broken file by itself, too.
+  const okay = page.getByRole('button', { name: 'Okay', exact: true });
+  await expect
+    .poll(async () => {
+      if ((await okay.count()) > 0) await okay.last().click();
+      return okay.count();
+    })
+    .toBe(0);
   await expect.poll(() => search.textContent()).toBe('Search^,');
 
   await page.getByRole('button', { name: 'Restore Defaults' }).click();
