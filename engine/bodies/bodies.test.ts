@@ -168,6 +168,21 @@ it('brings a file that was clicked on before the others of its message', async (
   expect(come()).toBe(2);
 }, 60_000);
 
+it('brings the large files of a new mailbox as soon as all of it can be searched', async () => {
+  const sentAt = (hour: number) => `Date: ${new Date(Date.now() - hour * 3_600_000).toUTCString()}`;
+  const type = ['MIME-Version: 1.0', 'Content-Disposition: attachment; filename=photo.jpg'];
+  const photo = letter('Beach', { headers: [sentAt(2), ...type], text: 'Beach '.repeat(50_000) });
+  bed.server.deliver('ann@example.org', photo);
+  for (let i = 0; i < 400; i++) {
+    bed.server.deliver('ann@example.org', letter(`Plan ${i}`, { headers: [sentAt(1)] }));
+  }
+  await bed.start();
+  const file = () => stored(bed).find(({ subject }) => subject === 'Beach')?.files[0];
+  const hasCome = () => !!file() && existsSync(cachedFilePath(bed.configDir, file()!));
+  // Much later, it would come in any case.
+  await expect.poll(hasCome, { timeout: 15_000 }).toBe(true);
+}, 60_000);
+
 it('sends on the files of a message that is archived meanwhile', async () => {
   const engine = await ready(bed);
   await busyWith['a large file comes']!(engine);
