@@ -12,7 +12,7 @@ import { modelClasses } from './tables';
  * Of the first release. Until that is out, whoever changes a table counts this up and writes no step: older databases
  * are made anew, and their mail comes back from its servers.
  */
-const FIRST_VERSION = 8;
+const FIRST_VERSION = 9;
 
 /**
  * What changed between the versions of the database. Each step runs once, in a transaction of its
