@@ -24,6 +24,8 @@ export async function openPageModule(
   options: {
     readonly pixelRatio?: number;
     readonly html?: string;
+    /** Of another browser, for libraries that ask where they run. */
+    readonly userAgent?: string;
     /** The display on which its window shall be seen, for real keys and a real clipboard. */
     readonly display?: string;
   } = {},
@@ -35,7 +37,10 @@ export async function openPageModule(
       env: { ...(process.env as Record<string, string>), DISPLAY: options.display },
     }),
   });
-  const page = await browser.newPage({ deviceScaleFactor: options.pixelRatio ?? 1 });
+  const page = await browser.newPage({
+    deviceScaleFactor: options.pixelRatio ?? 1,
+    ...(options.userAgent && { userAgent: options.userAgent }),
+  });
   // Modules that ask where the browser client came from need an address.
   await page.route(ADDRESS, route =>
     route.fulfill({

@@ -866,3 +866,25 @@ describe('the owner', () => {
     expect(last).toEqual({ text: '<div>abcd</div>', leavesTextAlone: false });
   });
 });
+
+describe('on Android, where the editor follows the text and not the keys', () => {
+  let telephone: PageModule;
+  const desktop = () => module.page;
+
+  beforeAll(async () => {
+    telephone = await openPageModule('testing/pages/editor.tsx', {
+      userAgent: 'Mozilla/5.0 (Linux; Android 15) AppleWebKit/537.36 Chrome/143.0.0.0 Mobile',
+    });
+    page = telephone.page;
+  });
+  afterAll(async () => {
+    page = desktop();
+    await telephone.close();
+  });
+
+  it.each(['😀', '👍🏽', '🇩🇪', '👩‍👧', '❤️'])('deletes %s whole', async character => {
+    await open(`a ${character}`);
+    await type('<Backspace>b');
+    await expect.poll(html).toBe('<div>a b</div>');
+  });
+});

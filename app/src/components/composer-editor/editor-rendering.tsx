@@ -1,5 +1,6 @@
 import { use, useMemo, type HTMLAttributes, type ReactElement, type ReactNode } from 'react';
 import { Node } from 'slate';
+import { IS_ANDROID } from 'slate-dom';
 import {
   useFocused,
   useSelected,
@@ -92,11 +93,14 @@ function VoidNode({ draw, ...props }: DrawnNodeProps) {
 
 /**
  * React looks through the whole text for the selection each time that it draws something, unless the
- * text is editable as plain text only. All changes are made by the editor, so it makes no difference.
+ * text is editable as plain text only. All changes are made by the editor, so it makes no difference, except on
+ * Android: there the editor has to hear from the engine what a key deletes, or it would halve an emoji.
  */
 export function EditableElement({ contentEditable, ...props }: HTMLAttributes<HTMLDivElement>) {
-  return <div {...props} contentEditable={contentEditable ? 'plaintext-only' : false} />;
+  return <div {...props} contentEditable={contentEditable ? EDITABLE : false} />;
 }
+
+const EDITABLE = IS_ANDROID ? true : 'plaintext-only';
 
 /** Lines of a long text that the web engine leaves alone while they are out of sight. */
 const renderChunk = ({ attributes, lowest, children }: RenderChunkProps) => (
