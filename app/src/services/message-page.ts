@@ -117,6 +117,11 @@ export function isTooLightForWhite(color: string): boolean {
   return (paintedColor(color)?.brightness ?? 0) > LIGHT_PAGE_ABOVE;
 }
 
+/** Whether something painted in this colour can be told from the page of most messages. */
+export function standsOutFromWhite(color: string): boolean {
+  return (paintedColor(color)?.brightness ?? 1) < 0.995;
+}
+
 /** As a drawing would show it: null when it would show nothing, or when it is no colour. */
 function paintedColor(value: string | null): PaintedColor | null {
   if (!value) return null;

@@ -260,6 +260,23 @@ describe('typing', () => {
     expect(await html()).toBe('<h1>a</h1><div>b</div>');
   });
 
+  it('keeps the highlights of others, which end with the word, readable in a dark window', async () => {
+    const marked = '<span style="background-color:yellow"><strong>b</strong></span>';
+    const red = '<span style="background-color:lime"><span style="color:red">c</span></span>';
+    await open(
+      '<b style="background:yellow">b</b><font color="red"><mark style="background:lime">c</mark></font>',
+    );
+    expect(await html()).toBe(`<div>${marked}${red}</div>`);
+    const dark = await page.addStyleTag({ content: 'html { color-scheme: dark; color: white }' });
+    const colorOf = (text: string) =>
+      page.getByText(text, { exact: true }).evaluate(word => getComputedStyle(word).color);
+    expect([await colorOf('b'), await colorOf('c')]).toEqual(['rgb(0, 0, 0)', 'rgb(255, 0, 0)']);
+    await dark.evaluate(element => (element as Element).remove());
+    await type('d e');
+    const word = '<span style="background-color:lime"><span style="color:red">cd</span></span>';
+    expect(await html()).toBe(`<div>${marked}${word}<span style="color:red">\u00a0e</span></div>`);
+  });
+
   it('formats text in front of which the opening sign is typed', async () => {
     await open('b** i* c', 'start');
     await type('**<ArrowRight><ArrowRight>*');
@@ -618,6 +635,23 @@ describe('the clipboard', () => {
     expect(await html()).toMatch(
       /^<div>a <span style="color:red">b<\/span><\/div>.*<table bgcolor="#000000" style="color: rgb\(255, 255, 255\);?">/,
     );
+  });
+
+  it.each([
+    // Word's
+    ['background:yellow;mso-highlight:yellow', 'background-color:yellow'],
+    ['color:white;background:navy', 'background-color:navy', 'color:white'],
+    ['color:white;background:none', null],
+    // The page that the words were copied from, as Chromium notes it
+    ['color:white;-webkit-text-stroke-width:0px;background-color:rgb(27, 28, 31)', null],
+  ])('pastes words with the style %j with %j', async (style, ...written) => {
+    await open('');
+    await paste({ 'text/html': `<p style="background:red">a <span style="${style}">b</span></p>` });
+    const word = written.reduceRight<string>(
+      (text, each) => (each ? `<span style="${each}">${text}</span>` : text),
+      'b',
+    );
+    expect(await html()).toBe(`<div>a ${word}</div>`);
   });
 
   it('leaves the font of the window behind when a table is copied there', async () => {

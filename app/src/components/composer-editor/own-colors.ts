@@ -1,5 +1,6 @@
 import { isOwnFont, isOwnSize } from './font-values';
-import { PAGE_CLASS, isTooLightForWhite } from '../../services/message-page';
+import { isBlockLevel } from './html/block-elements';
+import { PAGE_CLASS, isTooLightForWhite, standsOutFromWhite } from '../../services/message-page';
 
 /** The theme's, which every window has under these names. */
 const TEXT_OF_WINDOWS = ['', '-subtle', '-very-subtle', '-link'].map(
@@ -55,6 +56,16 @@ export function isOwnTextColor(color: string): boolean {
 const BACKGROUND = ':is([bgcolor], [background], [style*="background"])';
 /** What the editor keeps as it is, with the background that belongs to its text. */
 const PAINTED = `:is(.${PAGE_CLASS}, table${BACKGROUND}, table:has(${BACKGROUND}))`;
+const HIGHLIGHTED = '[style*="background"]';
+
+/**
+ * Somebody has marked these words, and the draft keeps it. Chromium also notes the colour of the page at what is
+ * copied, always together with the outline of its letters.
+ */
+function isHighlight(element: HTMLElement): boolean {
+  const { backgroundColor, webkitTextStrokeWidth } = element.style;
+  return !isBlockLevel(element) && !webkitTextStrokeWidth && standsOutFromWhite(backgroundColor);
+}
 
 /**
  * Without colours and fonts that meant something only where the text was copied. Tables keep their HTML, in which the web
@@ -71,7 +82,12 @@ export function withoutOwnColors(html: string): string {
     if (isOwnFont(style.fontFamily)) style.fontFamily = '';
     if (isOwnSize(style.fontSize)) style.fontSize = '';
   }
-  const unpainted = `[style*="color"]:not(${PAINTED}, ${PAINTED} *)`;
+  for (const element of page.querySelectorAll<HTMLElement>(
+    `${HIGHLIGHTED}:not(${PAINTED}, ${PAINTED} *)`,
+  )) {
+    if (!isHighlight(element)) element.style.background = '';
+  }
+  const unpainted = `[style*="color"]:not(${PAINTED}, ${PAINTED} *, ${HIGHLIGHTED}, ${HIGHLIGHTED} *)`;
   const styles = [...page.querySelectorAll<HTMLElement>(unpainted)].map(({ style }) => style);
   const colors = new Set(styles.map(({ color }) => color));
   const tooLight = new Set([...colors].filter(isTooLightForWhite));
