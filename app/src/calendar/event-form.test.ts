@@ -268,3 +268,30 @@ describe('a series that ends with one of its dates', () => {
     expect(renamed.match(/SUMMARY:Farewell/g)).toHaveLength(1);
   });
 });
+
+it('changes all dates, and a single one in what it has like the others', () => {
+  const weekly = calendar(
+    ...event(
+      ...['SUMMARY:Round', `DTSTART${BERLIN}20240304T120000`, `DTEND${BERLIN}20240304T130000`],
+      'RRULE:FREQ=WEEKLY;COUNT=3',
+    ),
+  );
+  const form = { ...formOf(weekly), notes: '', attendees: [] };
+  const second = { ...form, start: at('2024-03-11T11:00Z'), end: at('2024-03-11T12:00Z') };
+  const date = { ...second, title: 'Round with Ada', alert: '1day' };
+  const touched = editedDate(weekly, second.start, second, date);
+  const changes = { notes: 'Bring tea', alert: '1hour', showAs: 'free' } as const;
+  const days = { allDay: true, start: at('2024-03-03T23:00Z'), end: at('2024-03-04T23:00Z') };
+  const all = editedEvent(touched, form, { ...form, ...changes, ...days });
+  const [series, alone] = all.split('BEGIN:VEVENT').slice(1);
+  expect(series).toContain('TRIGGER:-PT1H');
+  expect(alone).toMatch(/SUMMARY:Round with Ada\r\n[^]*TRIGGER:-P1D/);
+  for (const text of [series, alone]) {
+    expect(text).toMatch(/DESCRIPTION:Bring tea\r\n[^]*TRANSP:TRANSPARENT/);
+  }
+  expect(starts(all).sort()).toEqual(['03-03T23:00', '03-10T23:00', '03-17T23:00']);
+  const wholeDay = { ...form, ...days };
+  const timed = editedEvent(all, wholeDay, { ...form, timezone: 'Asia/Tokyo' });
+  expect(starts(timed).sort()).toEqual(['03-04T11:00', '03-11T11:00', '03-18T11:00']);
+  expect(timed.match(/DTSTART;TZID=Asia\/Tokyo/g)).toHaveLength(2);
+});

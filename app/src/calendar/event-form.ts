@@ -1,5 +1,5 @@
 import type { Event } from '../flux/models/event';
-import { attendeesIn, type Invitee, type ShowAs } from '../icalendar/event-text';
+import { attendeesIn, isAmong, type Invitee, type ShowAs } from '../icalendar/event-text';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
 import type { EventAttendee, EventOccurrence } from './occurrences';
@@ -136,12 +136,10 @@ export function editedDate(
 
 /** Others may have invited somebody since the form was opened, and guests may have answered. */
 function withNewGuests(ics: string, before: Guests, after: Guests): Guests {
-  const isIn = (guests: Guests, { email }: Invitee) =>
-    guests.some(guest => guest.email.toLowerCase() === email.toLowerCase());
   const invited = attendeesIn(ics);
   return [
-    ...invited.filter(guest => isIn(after, guest) || !isIn(before, guest)),
-    ...after.filter(guest => !isIn(before, guest) && !isIn(invited, guest)),
+    ...invited.filter(guest => isAmong(after, guest) || !isAmong(before, guest)),
+    ...after.filter(guest => !isAmong(before, guest) && !isAmong(invited, guest)),
   ];
 }
 

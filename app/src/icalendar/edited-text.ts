@@ -56,6 +56,12 @@ function withRenamed(ics: string, name: string, newName: string): string {
   return root.toString();
 }
 
+/** Programs and servers differ in where they put spaces. */
+export const wordsIn = (event: ICAL.Component, name: string): string =>
+  String(event.getFirstPropertyValue(name) ?? '')
+    .replace(/\s+/g, ' ')
+    .trim();
+
 /** Null for UTC, for times that count wherever one is, and for whole days. */
 export function namedZone(event: ICAL.Component, name = 'dtstart'): ICAL.Timezone | null {
   const time = event.getFirstPropertyValue(name);

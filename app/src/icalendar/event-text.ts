@@ -9,10 +9,11 @@ import {
   setTime,
   stampChange,
   timeValue,
+  wordsIn,
   zoneForWriting,
 } from './edited-text';
 import { clockOf, DAY } from './clock';
-import { eventsOf, ownDate } from './event-dates';
+import { eventsOf, isCalledOff, ownDate } from './event-dates';
 import { nameOfPerson } from './event-organizer';
 import { isAbbreviation, timeZoneNamed } from './time-zones';
 
@@ -188,11 +189,29 @@ export function getEventTimezone(ics: string): string | null {
   return tzid && !isAbbreviation(tzid) ? tzid : null;
 }
 
-export function updateEventProperty(ics: string, name: string, value: string): string {
+/**
+ * Changes what the event says, and each single date of a series that has said the same until now. What was written for
+ * one date alone stays.
+ */
+function changeAll(
+  ics: string,
+  read: (event: ICAL.Component) => string,
+  write: (event: ICAL.Component) => void,
+): string {
   const { root, event } = openText(ics);
-  if (['summary', 'description', 'location'].includes(name)) writeWords(event, name, value);
-  stampChange(event);
+  const former = read(event);
+  for (const each of eventsOf(root).filter(other => read(other) === former)) {
+    write(each);
+    stampChange(each);
+  }
   return root.toString();
+}
+
+export function updateEventProperty(ics: string, name: string, value: string): string {
+  const write = (event: ICAL.Component) => {
+    if (['summary', 'description', 'location'].includes(name)) writeWords(event, name, value);
+  };
+  return changeAll(ics, event => wordsIn(event, name), write);
 }
 
 /** Other programs would go on showing their formatted copy of the old words, and write these back one day. */
@@ -202,8 +221,21 @@ export function writeWords(event: ICAL.Component, name: string, value: string): 
   for (const copy of ['x-alt-desc', 'styled-description']) event.removeAllProperties(copy);
 }
 
+/** Whoever is invited to a series, or taken off its list, is so at each date that has guests of its own. */
 export function updateAttendees(ics: string, attendees: readonly Invitee[]): string {
   const { root, event } = openText(ics);
+  const former = guestsOf(event);
+  const invited = attendees.filter(guest => !isAmong(former, guest));
+  const leaves = (guest: Invitee) => isAmong(former, guest) && !isAmong(attendees, guest);
+  for (const date of eventsOf(root).filter(other => other !== event)) {
+    const own = guestsOf(date);
+    // Everybody was taken off the list of that date.
+    if (own.length === 0 && former.length > 0) continue;
+    const added = invited.filter(guest => !isAmong(own, guest));
+    if (added.length === 0 && !own.some(leaves)) continue;
+    writeAttendees(date, [...own.filter(guest => !leaves(guest)), ...added]);
+    stampChange(date);
+  }
   writeAttendees(event, attendees);
   stampChange(event);
   return root.toString();
@@ -212,10 +244,14 @@ export function updateAttendees(ics: string, attendees: readonly Invitee[]): str
 /** By the names with which `updateAttendees` finds them again. */
 export function attendeesIn(ics: string): Invitee[] {
   const { event } = findEvent(ics);
-  return (event?.getAllProperties('attendee') ?? []).map(person => ({
-    email: nameOfPerson(person),
-  }));
+  return event ? guestsOf(event) : [];
 }
+
+const guestsOf = (event: ICAL.Component): Invitee[] =>
+  event.getAllProperties('attendee').map(person => ({ email: nameOfPerson(person) }));
+
+export const isAmong = (guests: readonly Invitee[], { email }: Invitee): boolean =>
+  guests.some(guest => guest.email.toLowerCase() === email.toLowerCase());
 
 /** Whoever stays keeps what else is known of them: that they preside, or that they are a room. */
 export function writeAttendees(event: ICAL.Component, attendees: readonly Invitee[]): void {
@@ -239,10 +275,12 @@ export function writeAttendees(event: ICAL.Component, attendees: readonly Invite
 }
 
 export function setEventAlarm(ics: string, alarm: string): string {
-  const { root, event } = openText(ics);
-  writeAlarm(event, alarm);
-  stampChange(event);
-  return root.toString();
+  return changeAll(ics, wordsOfAlarm, event => writeAlarm(event, alarm));
+}
+
+function wordsOfAlarm(event: ICAL.Component): string {
+  const alarm = shownAlarm(event);
+  return (alarm && keyOf(alarm)) ?? String(alarm?.getFirstPropertyValue('trigger'));
 }
 
 export function getEventAlarm(ics: string): string {
@@ -257,10 +295,8 @@ export function getEventAlarm(ics: string): string {
 }
 
 export function setEventShowAs(ics: string, showAs: ShowAs): string {
-  const { root, event } = openText(ics);
-  writeShowAs(event, showAs);
-  stampChange(event);
-  return root.toString();
+  const read = (event: ICAL.Component) => (isCalledOff(event) ? 'called off' : showAsOf(event));
+  return changeAll(ics, read, event => writeShowAs(event, showAs));
 }
 
 export function writeShowAs(event: ICAL.Component, showAs: ShowAs): void {
@@ -271,11 +307,15 @@ export function writeShowAs(event: ICAL.Component, showAs: ShowAs): void {
 export function getEventShowAs(ics: string): ShowAs {
   try {
     const { event } = findEvent(ics);
-    const text = (name: string) => String(event?.getFirstPropertyValue(name) ?? '').toUpperCase();
-    if (text('status') === 'TENTATIVE') return 'tentative';
-    if (text('transp') === 'TRANSPARENT') return 'free';
+    if (event) return showAsOf(event);
   } catch {
     // As above.
   }
   return 'busy';
+}
+
+function showAsOf(event: ICAL.Component): ShowAs {
+  const text = (name: string) => String(event.getFirstPropertyValue(name) ?? '').toUpperCase();
+  if (text('status') === 'TENTATIVE') return 'tentative';
+  return text('transp') === 'TRANSPARENT' ? 'free' : 'busy';
 }

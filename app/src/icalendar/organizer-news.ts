@@ -1,6 +1,6 @@
 import type ICAL from 'ical.js';
 import { parseCalendar } from './calendar-text';
-import { sequenceOf } from './edited-text';
+import { sequenceOf, wordsIn } from './edited-text';
 import { eventsOf, excludedDates, isException, ownDate } from './event-dates';
 
 /** What organizers may change without a new number. */
@@ -40,12 +40,5 @@ function isNewer(sent: ICAL.Component, known: ICAL.Component): boolean {
 
 const stampOf = (event: ICAL.Component) => String(event.getFirstPropertyValue('dtstamp') ?? '');
 
-/** Programs and servers differ in where they put spaces. */
 export const wordsOf = (event: ICAL.Component) =>
-  JSON.stringify(
-    WORDS.map(name =>
-      String(event.getFirstPropertyValue(name) ?? '')
-        .replace(/\s+/g, ' ')
-        .trim(),
-    ),
-  );
+  JSON.stringify(WORDS.map(name => wordsIn(event, name)));

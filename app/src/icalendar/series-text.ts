@@ -15,7 +15,7 @@ import {
   zoneForWriting,
 } from './edited-text';
 import { writeAlarm } from './alarms';
-import { isException, isRepeating, ownDate, timesOf } from './event-dates';
+import { eventsOf, isException, isRepeating, ownDate, startOfNamed, timesOf } from './event-dates';
 import {
   checkTimes,
   type EventTimes,
@@ -115,14 +115,22 @@ export function createRecurrenceException(
   root.addSubcomponent(copy);
   for (const name of ['rrule', 'rdate', 'exdate']) copy.removeAllProperties(name);
   setTime(copy, 'recurrence-id', scheduled);
-  writeTimes(copy, copy, { start, end, isAllDay });
-  if (isByAnyClock && !isAllDay) {
-    setTime(copy, 'dtstart', floating(start));
-    setTime(copy, 'dtend', floating(end));
-  }
+  writeDate(copy, copy, { start, end, isAllDay }, event);
   copy.updatePropertyWithValue('sequence', sequenceOf(event) + 1);
   stampChange(copy);
   return { masterIcs: root.toString(), recurrenceId };
+}
+
+function writeDate(
+  root: ICAL.Component,
+  date: ICAL.Component,
+  times: EventTimes,
+  series: ICAL.Component,
+): void {
+  writeTimes(root, date, times);
+  if (times.isAllDay || times.timezone || !isFloating(series)) return;
+  setTime(date, 'dtstart', floating(times.start));
+  setTime(date, 'dtend', floating(times.end));
 }
 
 function isFloating(event: ICAL.Component): boolean {
@@ -199,8 +207,47 @@ export function moveSeries(ics: string, originalStart: number, times: EventTimes
   const shift = shiftOfSeries(ics, originalStart, start, change);
   // First the exceptions: their dates are told by the clocks of the series as it was.
   const tied = shiftInlineExceptions(ics, shift, change);
-  return updateRecurringEventTimes(tied, originalStart, start, end, isAllDay, timezone);
+  const moved = updateRecurringEventTimes(tied, originalStart, start, end, isAllDay, timezone);
+  return withFollowingDates(ics, moved, timezone);
 }
+
+/**
+ * A date with a text of its own goes along where it stands when the series has it, and gets the new length where it had
+ * the former one.
+ */
+function withFollowingDates(before: string, after: string, timezone?: string): string {
+  const [old, { root, event }] = [openText(before), openText(after)];
+  const [former, series] = [timesOf(old.event), timesOf(event)];
+  if (!former || !series) return after;
+  const [formerDates, dates] = [old.root, root].map(text => eventsOf(text).filter(isException));
+  for (const [index, date] of dates!.entries()) {
+    const [own, times, place] = [ownDate(date), timesOf(date), placeInSeries(date, series)];
+    if (!own || !times || place === null) continue;
+    const isInPlace = own.start === placeInSeries(formerDates![index]!, former);
+    const hasOtherKind = times.isAllDay !== series.isAllDay;
+    if (hasOtherKind && !isInPlace) continue;
+    const hasOwnLength = !hasOtherKind && lengthOf(times) !== lengthOf(former);
+    const { days, seconds } = hasOwnLength ? times : series;
+    const start = isInPlace ? place : own.start;
+    // Whole days by the calendar, which may have 23 or 25 hours.
+    const end = instantOfClock(clockAt(start, series.zone) + days * DAY, series.zone) + seconds;
+    const newZone = isInPlace ? timezone : undefined;
+    if (start === own.start && end === own.end && !hasOtherKind && !newZone) continue;
+    writeDate(root, date, { start, end, isAllDay: series.isAllDay, timezone: newZone }, event);
+    stampChange(date);
+  }
+  return root.toString();
+}
+
+/** When the series has a date that has a text of its own. */
+function placeInSeries(date: ICAL.Component, series: SeriesTimes): number | null {
+  const scheduled = date.getFirstPropertyValue('recurrence-id');
+  return scheduled instanceof ICAL.Time ? startOfNamed(scheduled, series) : null;
+}
+
+const lengthOf = ({ days, seconds }: SeriesTimes) => days * DAY + seconds;
+
+type SeriesTimes = NonNullable<ReturnType<typeof timesOf>>;
 
 /** How the dates of a series are told after a change; without it, as before. */
 type NewSeriesClock = Pick<EventTimes, 'isAllDay' | 'timezone'>;
@@ -241,6 +288,12 @@ function changedClock(from: SeriesClock, change?: NewSeriesClock): SeriesClock {
   return { isAllDay, zone: from.isAllDay ? ICAL.Timezone.utcTimezone : from.zone };
 }
 
+/** By UTC, dates of a series that goes by any clock would stand beside it after a journey. */
+const dateOfSeries = (clock: ClockTime, zone: ICAL.Timezone | null) =>
+  zone === ICAL.Timezone.localTimezone
+    ? clockValue(clock, zone)
+    : timeValue(instantOfClock(clock, zone), false, null);
+
 /** Ties single dates to a series that is about to move by this much on the clock. */
 export function shiftInlineExceptions(
   ics: string,
@@ -257,8 +310,7 @@ export function shiftInlineExceptions(
     if (!(scheduled instanceof ICAL.Time)) continue;
     const clock = movedClock(scheduled, move);
     const isDate = move.to.isAllDay || (scheduled.isDate && !from.isAllDay);
-    const instant = instantOfClock(clock, move.to.zone);
-    setTime(event, 'recurrence-id', isDate ? dateValue(clock) : timeValue(instant, false, null));
+    setTime(event, 'recurrence-id', isDate ? dateValue(clock) : dateOfSeries(clock, move.to.zone));
     stampChange(event);
   }
   return root.toString();
