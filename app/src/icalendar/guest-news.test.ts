@@ -14,6 +14,7 @@ const at = (text: string) => Date.parse(`${text}:00Z`) / 1000;
 const meeting = (...lines: string[]) =>
   [
     ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'BEGIN:VEVENT', 'UID:1', 'SUMMARY:Plans'],
+    'DTSTAMP:20010101T000000Z',
     ...['DTSTART:20300107T090000Z', 'DTEND:20300107T100000Z', 'ORGANIZER:mailto:ann@x.org'],
     ...['ATTENDEE:mailto:Ann@x.org', 'ATTENDEE:mailto:Ben@x.org', ...lines],
     ...['END:VEVENT', 'END:VCALENDAR'],
@@ -79,6 +80,7 @@ it.each<[string, string, (ics: string) => string, string[]]>([
       // A single date comes alone, and what comes later has the higher number.
       expect(ics.match(/BEGIN:VEVENT/g)).toHaveLength(1);
       expect(numberOf(ics)).toBeGreaterThan(numberOf(from));
+      expect(ics).toMatch(/DTSTAMP:(?!2001)/);
       const date = /RECURRENCE-ID:(\S+)/.exec(ics)?.[1];
       return `${method} to ${guests.join()}${date ? ` of ${date}` : ''}`;
     });

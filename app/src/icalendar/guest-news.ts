@@ -1,6 +1,6 @@
 import type ICAL from 'ical.js';
 import { parseCalendar } from './calendar-text';
-import { sequenceOf } from './edited-text';
+import { sequenceOf, stampChange } from './edited-text';
 import {
   eventsOf,
   excludedDates,
@@ -54,38 +54,25 @@ function newsOf(before: string, after: string, isChanged: Comparison): GuestNews
         : []),
     ];
   };
-  const [wholeOld, wholeNext] = [old.whole(), next.whole()];
-  if (wholeOld && wholeNext && isChanged(wholeOld, wholeNext)) {
-    const isAhead = [wholeOld, wholeNext].some(
-      each => isStillToCome(each) || (isRepeating(each.event) && goesOn(each)),
-    );
-    if (!isAhead) return [];
-    return [
-      ...letters(wholeOld, wholeNext),
-      ...guestsOfDatesAlone(next, old).map(
-        ({ ics, to }) => ({ method: 'REQUEST', ics, to }) as const,
-      ),
-      ...guestsOfDatesAlone(old, next).map(
-        ({ ics, to }) => ({ method: 'CANCEL', ics: calledOff(ics, sequence), to }) as const,
-      ),
-    ];
-  }
-  return [...new Set([...old.ownDates, ...next.ownDates])].flatMap(date => {
+  const ofDates = [...new Set([...old.ownDates, ...next.ownDates])].flatMap(date => {
     const [was, is] = [old.at(date), next.at(date)];
     const isAhead = [was, is].some(each => each && isStillToCome(each));
     return isAhead && isChanged(was, is) ? letters(was, is) : [];
   });
-}
-
-/** Who comes to single dates only, and is not expected at all by the other text. */
-function guestsOfDatesAlone(meeting: Meeting, other: Meeting): Pick<GuestNews, 'ics' | 'to'>[] {
-  const known = [...other.events, meeting.whole()!.event].flatMap(guestsOf);
-  return meeting.ownDates.flatMap(date => {
-    const text = meeting.at(date);
-    if (!text || !isStillToCome(text)) return [];
-    const to = guestsOf(text.event).filter(guest => !known.some(address => isSame(address, guest)));
-    return to.length > 0 ? [{ ics: text.text(), to }] : [];
-  });
+  const [wholeOld, wholeNext] = [old.whole(), next.whole()];
+  if (!wholeOld || !wholeNext || !isChanged(wholeOld, wholeNext)) return ofDates;
+  const isAhead = [wholeOld, wholeNext].some(
+    each => isStillToCome(each) || (isRepeating(each.event) && goesOn(each)),
+  );
+  if (!isAhead) return [];
+  const ofAll = letters(wholeOld, wholeNext);
+  const hearOfAll = ofAll.flatMap(({ to }) => to);
+  // Who comes to single dates only hears of these alone.
+  const toOthers = ofDates.map(letter => ({
+    ...letter,
+    to: letter.to.filter(guest => !hearOfAll.some(address => isSame(address, guest))),
+  }));
+  return [...ofAll, ...toOthers.filter(({ to }) => to.length > 0)];
 }
 
 /**
@@ -133,6 +120,7 @@ export function newerThan(ics: string, former: string): string {
   const root = parseCalendar(ics);
   for (const event of eventsOf(root)) {
     event.updatePropertyWithValue('sequence', Math.max(latest + 1, sequenceOf(event)));
+    stampChange(event);
   }
   renewZones(root);
   return root.toString();
@@ -231,6 +219,8 @@ function calledOff(ics: string, sequence: number): string {
   for (const event of eventsOf(root)) {
     event.updatePropertyWithValue('status', 'CANCELLED');
     event.updatePropertyWithValue('sequence', sequence);
+    // Two computers may give two letters one number: then the later one counts.
+    stampChange(event);
   }
   return root.toString();
 }
