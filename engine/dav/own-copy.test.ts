@@ -1,4 +1,6 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
+import { parseCalendar } from '../../app/src/icalendar/calendar-text';
+import { datesInWindow } from '../../app/src/icalendar/event-dates';
 import { withAnswer } from './invitations';
 import { withOwnParts } from './own-copy';
 
@@ -57,3 +59,45 @@ it('keeps of single dates only the answer when the series goes by another rule, 
   expect(date).not.toContain('SEQUENCE');
   expect(after(updated('05'))).not.toContain('DECLINED');
 });
+
+describe('a date that was moved after the letter about all dates', () => {
+  const stamped = (number: number, minute: number, ...lines: string[]) =>
+    event(`SEQUENCE:${number}`, `DTSTAMP:20270101T00${minute}00Z`, 'DURATION:PT1H', ann, ...lines);
+  const moved = (number: number, minute: number, start = '12T14') =>
+    stamped(
+      ...([number, minute, 'RECURRENCE-ID:20270111T090000Z'] as const),
+      `DTSTART:202701${start}0000Z`,
+    );
+  const series = (number: number, minute: number, rule = 'FREQ=WEEKLY;COUNT=3') =>
+    stamped(number, minute, 'DTSTART:20270104T090000Z', `RRULE:${rule}`);
+
+  it.each([
+    ['is the first that was accepted', calendar(moved(2, 20)), calendar(series(1, 10))],
+    ['has only another stamp', calendar(moved(1, 20)), calendar(series(1, 10))],
+    [
+      'belongs to a series that got another end',
+      calendar(series(0, 10, 'FREQ=WEEKLY'), moved(2, 30)),
+      calendar(series(1, 20)),
+    ],
+    [
+      'was moved before, too',
+      calendar(series(0, 10), moved(3, 30)),
+      calendar(series(2, 20), moved(2, 20, '13T10')),
+    ],
+  ])('stays where it is when it %s', (_, stored, letter) => {
+    expect(startsOf(withOwnParts(letter, stored, ['ann@x.org']))).toEqual([
+      ...['04T09', '12T14', '18T09'],
+    ]);
+  });
+
+  it('goes when the whole series is moved later', () => {
+    const later = series(3, 40).map(line => line.replace('0104T09', '0105T10'));
+    const text = withOwnParts(calendar(later), calendar(moved(2, 20)), ['ann@x.org']);
+    expect(startsOf(text)).toEqual(['05T10', '12T10', '19T10']);
+  });
+});
+
+const startsOf = (ics: string) =>
+  datesInWindow(parseCalendar(ics), { start: 0, end: Date.parse('2027-02-01') / 1000 })
+    .map(({ start }) => new Date(start * 1000).toISOString().slice(8, 13))
+    .sort();

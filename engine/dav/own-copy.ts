@@ -13,7 +13,7 @@ import {
   readComponents,
   writeComponent,
 } from '../../app/src/utils/content-lines';
-import { answered, answerIn, valueIn } from './invitations';
+import { answered, answerIn, sequenceOf, valueIn } from './invitations';
 import { singleDates } from './single-dates';
 
 /** What nobody but the person writes into their copy of a meeting, beside its alarms. */
@@ -40,15 +40,26 @@ export function withOwnParts(invitation: string, stored: string, own: readonly s
     // With the person's answer to it, the organizer has given that date a text of its own.
     if (date !== undefined && deleted.includes(date) && answerIn(each, own) === 'DECLINED')
       return [];
-    const copy = date === undefined ? formerSeries : (known.get(date)?.text ?? formerSeries);
+    const alone = date === undefined ? undefined : known.get(date)?.text;
+    if (alone && sequenceOf(alone) > sequenceOf(each)) return [alone];
+    const copy = alone ?? formerSeries;
     return [copy ? withOwnLines(each, copy, isSameRhythm && date === undefined) : each];
   });
+  const series = calendar.components.find(isSeries);
   const kept = [...known]
     .filter(([date]) => !named.has(date))
     .flatMap(([date, { text }]) =>
-      isSameRhythm ? [text] : (answerAlone(invitation, date, text, own) ?? []),
+      isSameRhythm || isLater(text, series)
+        ? [text]
+        : (answerAlone(invitation, date, text, own) ?? []),
     );
   return writeComponent({ ...calendar, components: [...components, ...kept] });
+}
+
+/** Who reads the newest mail first has heard of a change to one date before that of the series. */
+function isLater(date: ContentComponent, series: ContentComponent | undefined): boolean {
+  const raised = sequenceOf(date) - sequenceOf(series);
+  return raised > 0 || (raised === 0 && valueIn(date, 'DTSTAMP') > valueIn(series, 'DTSTAMP'));
 }
 
 const isSeries = (event: ContentComponent) =>
