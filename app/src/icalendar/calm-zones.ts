@@ -2,6 +2,8 @@ import ICAL from 'ical.js';
 
 /** What all programs say of the day in the year when the clocks change. */
 const PARTS = ['BYMONTH', 'BYDAY', 'BYMONTHDAY'];
+/** Some also say at what time. */
+const TIMES = ['BYHOUR', 'BYMINUTE', 'BYSECOND'];
 const MOST_CHANGES = 1000;
 
 /**
@@ -27,7 +29,9 @@ function isCalm(clocks: ICAL.Component): boolean {
   const rule = clocks.getFirstPropertyValue('rrule');
   if (!(rule instanceof ICAL.Recur)) return true;
   const parts = rule.parts as Readonly<Record<string, readonly unknown[]>>;
-  const names = Object.keys(parts);
+  const names = Object.keys(parts).filter(name => !TIMES.includes(name));
+  const isAtOneTime = TIMES.every(name => (parts[name] ?? []).length <= 1);
   const isOncePerYear = names.length === 0 || parts.BYMONTH?.length === 1;
-  return rule.freq === 'YEARLY' && isOncePerYear && names.every(name => PARTS.includes(name));
+  const isSimple = isAtOneTime && names.every(name => PARTS.includes(name));
+  return rule.freq === 'YEARLY' && isOncePerYear && isSimple;
 }

@@ -142,6 +142,30 @@ END:VCALENDAR`.replaceAll('\n', '\r\n'),
   expect(text(date!.start)).toBe(expected);
 });
 
+it('goes by the clocks of a zone that only the file knows, which change at a named time', () => {
+  const clocks = (name: string, offsets: string, day: string) =>
+    `BEGIN:${name}
+DTSTART:19500101T020000
+${offsets}
+RRULE:FREQ=YEARLY;BYMINUTE=0;BYHOUR=2;${day}
+END:${name}`;
+  const root = parseCalendar(
+    `BEGIN:VCALENDAR
+BEGIN:VTIMEZONE
+TZID:Eastern
+${clocks('STANDARD', 'TZOFFSETFROM:-0400\nTZOFFSETTO:-0500', 'BYDAY=1SU;BYMONTH=11')}
+${clocks('DAYLIGHT', 'TZOFFSETFROM:-0500\nTZOFFSETTO:-0400', 'BYDAY=2SU;BYMONTH=3')}
+END:VTIMEZONE
+BEGIN:VEVENT
+DTSTART;TZID="Eastern":20270106T090000
+RRULE:FREQ=MONTHLY;INTERVAL=6;COUNT=2
+END:VEVENT
+END:VCALENDAR`.replaceAll('\n', '\r\n'),
+  );
+  const dates = datesInWindow(root, { start: 0, end: seconds('2030-01-01') });
+  expect(dates.map(({ start }) => text(start))).toEqual(['2027-01-06T14:00', '2027-07-06T13:00']);
+});
+
 it.each([
   [['DTSTART:20240101T090000Z', 'DURATION:PT1H'], '2024-01-01T09:00 2024-01-01T10:00'],
   [['DTSTART:20240101T090000Z', 'RRULE:FREQ=DAILY'], '2024-01-01T09:00 2100-01-01T00:00'],
