@@ -10,6 +10,9 @@ export function installHubForAccounts(
 ): void {
   const AccountStore = {
     accounts: () => accounts,
+    accountForId: (id: string) => accounts.find(account => account.id === id),
+    aliasesFor: (ids: readonly string[]) =>
+      accounts.filter(({ id }) => ids.includes(id)).map(account => account.me()),
     accountForEmail: (email: string) =>
       accounts.find(account => emailIsEquivalent(account.emailAddress, email)) ?? null,
     emailAddresses: () => accounts.map(account => account.emailAddress),

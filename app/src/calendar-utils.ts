@@ -1,5 +1,5 @@
 import ICAL from 'ical.js';
-import { hub } from './global/hub';
+import { Contact } from './flux/models/contact';
 import { findEvent } from './icalendar/edited-text';
 import { RegExpUtils } from './regexp-utils';
 
@@ -65,10 +65,7 @@ export function selfParticipant(
   icsEvent: ICAL.Event,
   accountId: string,
 ): CleanParticipant | undefined {
-  const { AccountStore } = hub();
-  return cleanParticipants(icsEvent).find(
-    ({ email }) => email && AccountStore.accountForEmail(email)?.id === accountId,
-  );
+  return cleanParticipants(icsEvent).find(({ email }) => new Contact({ email }).isMe(accountId));
 }
 
 export function isPhantomMasterCalendar(

@@ -21,6 +21,10 @@ vi.mock('../flux/stores/task-queue', () => ({
 const accountForEmail = vi.fn((_address: string): { id: string } | null => null);
 const AccountStore = {
   accountForEmail,
+  aliasesFor: ([id]: string[]) =>
+    [{ email: 'ann@example.org' }, { email: 'ben@example.org' }].filter(
+      ({ email }) => accountForEmail(email)?.id === id,
+    ),
   accountForId: (id: string) => (id ? { emailAddress: 'ann@example.org', name: 'Ann' } : null),
 };
 const calendars = [{ id: 'kims', isOthers: true }];

@@ -82,7 +82,11 @@ async function process(rules: Partial<MailRule>[], messages: Message[], options 
 
 it('acts once on a conversation, and forwards each of its messages', async () => {
   const rules = [rule('a', ['markAsRead', 'changeFolder ann-Bills', 'forward boss@example.com'])];
-  const messages = [message('m1'), message('m2'), message('m3', { subject: 'Bye' })];
+  const messages = [
+    message('m1'),
+    message('m2', { sender: 'gmail@example.org' }),
+    message('m3', { subject: 'Bye' }),
+  ];
   expect(await process(rules, messages)).toEqual([
     'forward m1 to boss@example.com',
     'forward m2 to boss@example.com',
@@ -94,6 +98,7 @@ it('acts once on a conversation, and forwards each of its messages', async () =>
 it.each([
   ['from the person', { sender: 'Ann@example.org' }],
   ['from whom it would go to', { sender: 'BOSS@example.com' }],
+  ['forwarded by another account', { sender: 'gmail@example.org', subject: 'Fwd: Hello' }],
   ['that is a draft', { draft: true }],
   ['of another account', { accountId: 'gmail' }],
   ['in the spam folder', { folder: { path: 'Junk', role: 'spam' } }],

@@ -6,6 +6,7 @@ import { Label } from '../flux/models/label';
 import type { Message } from '../flux/models/message';
 import type { Thread } from '../flux/models/thread';
 import { emailIsEquivalent } from '../flux/models/utils/email-addresses';
+import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
 import { ChangeFolderTask } from '../flux/tasks/change-folder-task';
 import { ChangeLabelsTask } from '../flux/tasks/change-labels-task';
@@ -96,11 +97,13 @@ export const MailRulesActions: Readonly<Record<string, Perform>> = {
     // The person has not typed all of the address yet.
     if (!value || !isForwardAddress(value)) return undefined;
     for (const message of messages) {
-      // Two people who forward their mail to each other would never come to an end.
+      // Two people who forward their mail to each other would never come to an end, nor would several accounts here.
       const comesBack = message.from.some(
-        sender => sender.isMe() || emailIsEquivalent(sender.email, value),
+        ({ email }) =>
+          emailIsEquivalent(email, value) ||
+          (message.isForwarded() && AccountStore.isMyEmail(email)),
       );
-      if (comesBack) continue;
+      if (comesBack || message.isFromMe()) continue;
       const thread = threads.find(({ id }) => id === message.threadId)!;
       const to = [new Contact({ email: value.trim() })];
       keepUntilSafe(

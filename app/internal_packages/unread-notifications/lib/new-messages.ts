@@ -1,4 +1,4 @@
-import { AccountStore, DatabaseStore, type Message } from 'quenby-exports';
+import { DatabaseStore, type Message } from 'quenby-exports';
 
 type Change = Parameters<Parameters<typeof DatabaseStore.listen>[0]>[0];
 
@@ -15,10 +15,10 @@ export function arrivedMessages(change: Change): Message[] {
 }
 
 /** Whether the person should hear of it. What an account sends to itself is no news. */
-export function isNews({ unread, date, from, accountId }: Message, since: number): boolean {
+export function isNews(message: Message, since: number): boolean {
+  const { unread, date } = message;
   if (unread !== true || !date || date.getTime() < since) return false;
-  const sender = from[0] && AccountStore.accountForEmail(from[0].email);
-  return sender?.id !== accountId;
+  return !message.isFromMe();
 }
 
 /** Waits a moment, and gives those that are still unread then, as they are then. */

@@ -26,9 +26,6 @@ vi.mock('quenby-exports', async () => {
   return {
     ...(await import('../../../src/flux/models/thread')),
     ...(await import('../../../src/intl')),
-    AccountStore: {
-      accountForEmail: (email: string) => accounts.find(a => a.emailAddress === email),
-    },
     Actions: {
       sendQuickReply: noted('reply'),
       queueTasks: noted('tasks'),

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { installHubForAccounts } from '../../../../testing/client-hub';
 import { Account } from './account';
 import { Contact } from './contact';
+import { Message } from './message';
 
 const work = new Account({ id: 'a1', emailAddress: 'ann@example.org', label: 'Work' });
 const home = new Account({ id: 'a2', emailAddress: 'ann@home.example' });
@@ -64,6 +65,15 @@ describe('Contact', () => {
     installHubForAccounts([work, home]);
     expect(me.displayName()).toBe('You (Work)');
     expect(me.displayName({ compact: true })).toBe('You');
+  });
+
+  it('knows the user of one account from the owners of others', () => {
+    installHubForAccounts([work, home]);
+    const inMailOf = (aid: string) =>
+      new Message({ aid, to: [{ name: 'Mum', email: home.emailAddress }], __cls: 'Message' })
+        .to[0]!;
+    expect(inMailOf(work.id).displayName()).toBe('Mum');
+    expect(inMailOf(home.id).displayName()).toBe(`You (${home.label})`);
   });
 
   it('shows others by their name', () => {

@@ -6,7 +6,11 @@ import { Attributes } from '../attributes/attributes';
 import type { SortOrder } from '../attributes/sort-order';
 import { firstNameOf, lastNameOf, namePartsOf } from './contact-name';
 import { Model } from './model';
-import { emailHasCommonDomain, emailsHaveSameDomain } from './utils/email-addresses';
+import {
+  emailHasCommonDomain,
+  emailIsEquivalent,
+  emailsHaveSameDomain,
+} from './utils/email-addresses';
 
 /** Harvested from mail, or from an address book on a server. */
 export type ContactSource = 'mail' | 'carddav' | 'gpeople';
@@ -83,9 +87,16 @@ export class Contact extends Model {
     return Boolean(this.email) && this.email.match(RegExpUtils.emailRegex())?.[0] === this.email;
   }
 
-  /** Whether this is an address of the user's own. */
-  isMe(): boolean {
-    return Boolean(hub().AccountStore.accountForEmail(this.email));
+  /**
+   * Whether this is the user. In the mail of one account that is only who has this account: among the others may
+   * be the mailbox of somebody else, such as their parents or a club.
+   */
+  isMe(accountId = this.accountId): boolean {
+    const { AccountStore } = hub();
+    if (!accountId) return AccountStore.accountForEmail(this.email) !== null;
+    return AccountStore.aliasesFor([accountId]).some(own =>
+      emailIsEquivalent(own.email, this.email),
+    );
   }
 
   hasSameDomainAsMe(): boolean {
@@ -96,11 +107,13 @@ export class Contact extends Model {
   /** "You", or "You (Work)"; null for anybody else. */
   isMePhrase({ includeAccountLabel, forceAccountLabel }: AccountLabelOptions = {}): string | null {
     const { AccountStore } = hub();
-    const account = AccountStore.accountForEmail(this.email);
-    if (!account) return null;
+    if (!this.isMe()) return null;
+    const account = this.accountId
+      ? AccountStore.accountForId(this.accountId)
+      : AccountStore.accountForEmail(this.email);
     const needsLabel = forceAccountLabel || AccountStore.accounts().length > 1;
     return includeAccountLabel && needsLabel
-      ? `${localized('You')} (${account.label})`
+      ? `${localized('You')} (${account?.label})`
       : localized('You');
   }
 

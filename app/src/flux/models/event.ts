@@ -59,7 +59,7 @@ export class Event extends Model {
   }
 
   participantForMe(): EventParticipant | null {
-    const isMe = ({ email }: EventParticipant) => new Contact({ email }).isMe();
+    const isMe = ({ email }: EventParticipant) => new Contact({ email }).isMe(this.accountId);
     return this.participants?.find(isMe) ?? null;
   }
 

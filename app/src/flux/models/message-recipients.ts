@@ -17,7 +17,9 @@ export function replyAllRecipients(message: Message): ReplyRecipients {
   // Not the sender: mailing lists put their own address there, and the answer is for the list, too.
   const answered = new Set(to.map(mailboxOf));
   const others = (contacts: readonly Contact[]) =>
-    contacts.filter(contact => !contact.isMe() && !answered.has(mailboxOf(contact)));
+    contacts.filter(
+      contact => !contact.isMe(message.accountId) && !answered.has(mailboxOf(contact)),
+    );
   const answersOwnMessage = !hasReplyAddress(message) && message.isFromMe();
   return {
     to,
@@ -34,8 +36,8 @@ function addressees(message: Message): Contact[] {
 }
 
 /** Some programs name the reader as the one to answer: that address is of no use. */
-function hasReplyAddress({ replyTo }: Message): boolean {
-  return replyTo.length > 0 && !replyTo[0]!.isMe();
+function hasReplyAddress({ replyTo, accountId }: Message): boolean {
+  return replyTo.length > 0 && !replyTo[0]!.isMe(accountId);
 }
 
 function withoutRepeatedMailboxes(contacts: readonly Contact[]): Contact[] {

@@ -8,7 +8,10 @@ import { Folder } from './folder';
 import { Message } from './message';
 import { MessageUtils } from './message-utils';
 
-installHubForAccounts([new Account({ id: 'a1', emailAddress: 'me@example.org' })]);
+installHubForAccounts([
+  new Account({ id: 'a1', emailAddress: 'me@example.org' }),
+  new Account({ id: 'a2', emailAddress: 'mum@example.org' }),
+]);
 
 /** "ann, bob" as a list of contacts. */
 const people = (names = '') =>
@@ -25,12 +28,21 @@ interface Headers {
   readonly replyTo?: string;
 }
 const messageWith = ({ from, to, cc, replyTo }: Headers) =>
-  new Message({ from: people(from), to: people(to), cc: people(cc), replyTo: people(replyTo) });
+  new Message({
+    accountId: 'a1',
+    from: people(from),
+    to: people(to),
+    cc: people(cc),
+    replyTo: people(replyTo),
+  });
 
 describe('the recipients of a reply', () => {
   it.each<[string, Headers, reply: string, all: [to: string, cc: string]]>([
     ['others', { from: 'ann', to: 'me, bob', cc: 'cat' }, 'ann', ['ann', 'bob, cat']],
     ['nobody else', { from: 'ann', to: 'me' }, 'ann', ['ann', '']],
+    ['who has another mailbox here', { from: 'mum', to: 'me' }, 'mum', ['mum', '']],
+    ['whose mailbox is here as well', { from: 'ann', to: 'me, mum' }, 'ann', ['ann', 'mum']],
+    ['them where they want it', { from: 'ann', to: 'me', replyTo: 'mum' }, 'mum', ['mum', '']],
     [
       'one who was written to',
       { from: 'me', to: 'bob, me', cc: 'me, cat' },

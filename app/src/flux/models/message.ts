@@ -96,6 +96,10 @@ export class Message extends ModelWithMetadata {
     super.fromJSON(json);
     const { object } = json as ModelJSON;
     if (object) this.draft = object === 'draft';
+    // By it, each person is known as the user or as somebody else. A sender may have been chosen from another account.
+    for (const people of [this.from, this.to, this.cc, this.bcc, this.replyTo]) {
+      for (const person of people ?? []) person.accountId ||= this.accountId;
+    }
     return this;
   }
 
@@ -142,7 +146,7 @@ export class Message extends ModelWithMetadata {
   }
 
   isFromMe(): boolean {
-    return this.from[0]?.isMe() ?? false;
+    return this.from[0]?.isMe(this.accountId) ?? false;
   }
 
   fromContact(): Contact {
