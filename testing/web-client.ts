@@ -5,6 +5,7 @@ import {
   chromium,
   type BrowserContext,
   type BrowserContextOptions,
+  type LaunchOptions,
   type Page,
 } from 'playwright-core';
 import { installedBrowser } from './installed-browser';
@@ -30,7 +31,10 @@ export class WebBrowser {
     });
   }
 
-  static async open(site: string, options: BrowserContextOptions = {}): Promise<WebBrowser> {
+  static async open(
+    site: string,
+    options: LaunchOptions & BrowserContextOptions = {},
+  ): Promise<WebBrowser> {
     const profile = await mkdtemp(join(tmpdir(), 'quenby-browser-'));
     const context = await chromium.launchPersistentContext(profile, {
       ...installedBrowser,

@@ -48,7 +48,7 @@ declare module 'x11' {
       to: number,
       x: number,
       y: number,
-      answer: Answer<{ readonly destX: number; readonly destY: number }>,
+      answer: Answer<{ readonly child: number; readonly destX: number; readonly destY: number }>,
     ): void;
     GetProperty(
       remove: number,

@@ -1,3 +1,4 @@
+import { refuseStrayFiles } from '../platform/stray-files';
 import { frameSandbox } from './evented-frame/frame-sandbox';
 
 /** What it brings along itself, and nothing else. */
@@ -30,6 +31,7 @@ export function DocumentPage({ html, isMail = false }: DocumentPageProps) {
       srcDoc={pageOf(html, isMail ? STYLE_OF_MAIL : STYLE_OF_DOCUMENT)}
       onLoad={({ currentTarget }) => {
         passOnKeys(currentTarget);
+        refuseStrayFiles(currentTarget.contentDocument!);
         // So that the keys scroll it.
         currentTarget.focus();
       }}

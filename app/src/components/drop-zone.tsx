@@ -39,6 +39,8 @@ export class DropZone extends Component<DropZoneProps> {
   _onDrop(event: DragEvent): void {
     if (!this.props.shouldAcceptDrop(event)) return;
     event.stopPropagation();
+    // A browser would open the file as well.
+    event.preventDefault();
     this.endDrag();
     this.props.onDrop?.(event);
   }

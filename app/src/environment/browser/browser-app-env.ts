@@ -11,6 +11,7 @@ import { getPlatform } from '../../platform';
 import type { OpenDialogOptions, SaveDialogOptions } from '../../platform/dialog-options';
 import type { PrepareUnload } from '../../platform/host-page';
 import { showMessageBox } from '../../platform/message-box';
+import { refuseStrayFiles } from '../../platform/stray-files';
 import { windowBridge } from '../../platform/window-bridge';
 import { CommandRegistry } from '../../registries/command-registry';
 import { followAttention } from '../../services/attention';
@@ -104,6 +105,7 @@ export class BrowserAppEnv extends RememberingWindow {
     this.commands.add(document.body, editingCommands);
     answerApplicationCommands();
     followWebLinks();
+    refuseStrayFiles(window);
     this.followWindow();
   }
 
