@@ -4,12 +4,11 @@ import { autoReplace } from './auto-replace';
 import {
   CODE_TYPE,
   isBlockTypeOrWithinType,
-  nodeIsEmpty,
   setBlockType,
   toggleBlockTypeWithBreakout,
   toggleCode,
 } from './block-changes';
-import { DEFAULT_BLOCK, isLeafBlock, type LiveEditor } from './document-model';
+import { DEFAULT_BLOCK, isLeafBlock, nodeIsEmpty, type LiveEditor } from './document-model';
 import {
   stringData,
   writtenAsDrawn,

@@ -1,14 +1,17 @@
-import { Node, Range } from 'slate';
+import { Range } from 'slate';
 import { ReactEditor } from 'slate-react';
 import {
   DEFAULT_BLOCK,
   emptyBlock,
+  isInline,
   isLeafBlock,
   isVoid,
+  nodeIsEmpty,
   type EditorElement,
   type LiveEditor,
 } from './document-model';
 import { blocksAtFocus, focusBlock, type EditorValue } from './editor-value';
+import { leaveVoid } from './leave-void';
 import { keepNumbers } from './list-numbers';
 
 export function isBlockTypeOrWithinType(
@@ -32,7 +35,9 @@ export function toggleBlockTypeWithBreakout(editor: LiveEditor, type: string): v
   if (!isBlockTypeOrWithinType(editor, type)) return setBlockType(editor, type);
   editor.withoutNormalizing(() => {
     if (Range.isExpanded(editor.selection!)) editor.deleteFragment();
-    editor.splitNodes({ match: isLeafBlock, always: true });
+    const left = leaveVoid(editor);
+    // Behind a table there is a new line already.
+    if (!left || isInline(left)) editor.splitNodes({ match: isLeafBlock, always: true });
     // Its class may be what marks the line as quoted.
     const line = { match: isLeafBlock, at: editor.selection! };
     editor.setNodes({ type: DEFAULT_BLOCK }, line);
@@ -73,9 +78,4 @@ function selectedCode(editor: LiveEditor): string {
   const indents = lines.filter(line => line.trim()).map(line => /^ */.exec(line)![0].length);
   const indent = Math.min(1000, ...indents);
   return lines.map(line => line.slice(indent)).join('\n');
-}
-
-export function nodeIsEmpty(node: EditorElement): boolean {
-  const [only, ...others] = node.children;
-  return Node.string(node) === '' && others.length === 0 && (!only || 'text' in only);
 }

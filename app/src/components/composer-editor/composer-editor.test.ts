@@ -145,6 +145,17 @@ describe('typing', () => {
       '<ArrowUp><Home><ArrowRight><Enter>x',
       'a|> b|xc|> d',
     ],
+    // Within a quoted table it leaves the table as it is.
+    [
+      'a<blockquote><div>b</div><table><tr><td>t</td></tr></table><div>c</div></blockquote>',
+      '<ArrowUp><Enter>x',
+      'a|> b|> t|x|> c',
+    ],
+    [
+      'a<blockquote><table><tr><td>t</td></tr></table></blockquote>',
+      '<contenteditable:quote>x',
+      'a|> t|x',
+    ],
     // Whoever deletes everything starts a plain text.
     ['a<blockquote><div>b</div></blockquote>', '<core:select-all><Backspace>c', 'c'],
     [

@@ -1,4 +1,4 @@
-import { Element, type BaseEditor, type Descendant } from 'slate';
+import { Element, Node, type BaseEditor, type Descendant } from 'slate';
 import type { HistoryEditor } from 'slate-history';
 import type { ReactEditor } from 'slate-react';
 import type { Message } from '../../flux/models/message';
@@ -84,6 +84,11 @@ export function isBlock(node: unknown): node is EditorElement {
 /** Whether it holds text and not further blocks. */
 export function isLeafBlock(node: unknown): node is EditorElement {
   return isBlock(node) && !isBlock(node.children[0]);
+}
+
+export function nodeIsEmpty(node: EditorElement): boolean {
+  const [only, ...others] = node.children;
+  return Node.string(node) === '' && others.length === 0 && (!only || 'text' in only);
 }
 
 export function emptyBlock(type = DEFAULT_BLOCK): EditorElement {

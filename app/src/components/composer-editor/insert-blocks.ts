@@ -1,10 +1,11 @@
 import { Node, Path, Range, type Descendant } from 'slate';
-import { CODE_TYPE, nodeIsEmpty } from './block-changes';
+import { CODE_TYPE } from './block-changes';
 import {
   DEFAULT_BLOCK,
   isBlock,
   isLeafBlock,
   isVoid,
+  nodeIsEmpty,
   type EditorElement,
   type LiveEditor,
 } from './document-model';

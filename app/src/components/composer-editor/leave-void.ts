@@ -4,10 +4,10 @@ import {
   emptyBlock,
   isInline,
   isLeafBlock,
+  nodeIsEmpty,
   type EditorElement,
   type LiveEditor,
 } from './document-model';
-import { nodeIsEmpty } from './block-changes';
 import { isListSelected } from './list-editing';
 
 /**

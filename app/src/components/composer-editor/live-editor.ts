@@ -10,7 +10,6 @@ import {
 } from 'slate';
 import { withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
-import { nodeIsEmpty } from './block-changes';
 import {
   DEFAULT_BLOCK,
   emptyBlock,
@@ -18,6 +17,7 @@ import {
   isInline,
   isLeafBlock,
   isVoid,
+  nodeIsEmpty,
   type EditorMark,
   type LiveEditor,
 } from './document-model';
