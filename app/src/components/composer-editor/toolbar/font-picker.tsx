@@ -1,5 +1,7 @@
 import { memo, type ChangeEvent, type ComponentType } from 'react';
+import { ReactEditor } from 'slate-react';
 import { localized } from '../../../intl';
+import { isTyping } from '../auto-replace';
 import type { ToolbarComponentProps } from '../editor-plugin';
 import { applyValueForMark, getActiveValueForMark } from '../mark-changes';
 import { tooltipOf } from './tooltips';
@@ -33,6 +35,10 @@ export function BuildFontPicker<Value extends string | number>(
           title={tooltipOf(type)}
           value={config.convert(activeValue(props) || config.default)}
           onChange={choose}
+          // Nothing tells that the list was closed without a choice. It would choose by the letters of the text.
+          onKeyDown={event => {
+            if (event.key !== 'Enter' && isTyping(event)) ReactEditor.focus(props.editor);
+          }}
         >
           {options.map(({ name, value }) => (
             <option key={name} value={value}>
