@@ -99,17 +99,37 @@ it('colours and resizes text, and takes both back with the default', async () =>
 it('shows what was written for a white page in a dark window, and leaves it its colours', async () => {
   const texts = [
     '<div><span style="color:#1f497d">Paragraph</span></div>',
+    '<div><span style="background:yellow">Marked <a href="u">Marked link</a></span></div>',
+    '<div><font color="white"><a href="u" style="background:navy">Button</a></font></div>',
     '<table><tr><td style="color: #333">Cell</td><td bgcolor="navy"><font color="white">Head</font></td></tr></table>',
     '<table><tr><td style="color: red">a</td><td><a href="u">Address</a></td></tr></table>',
     '<table bgcolor="white"><tr><td style="color: #333">Page</td><td><a href="u">Link</a></td></tr></table>',
   ];
   await themed.useTheme('ui-dark');
   await open(texts.join(''));
-  for (const text of ['Paragraph', 'Cell', 'Head', 'Address', 'Page', 'Link']) {
+  for (const text of [
+    'Paragraph',
+    'Marked',
+    'Marked link',
+    'Button',
+    'Cell',
+    'Head',
+    'Address',
+    'Page',
+    'Link',
+  ]) {
     expect(await contrastOf(page.getByText(text, { exact: true })), text).toBeGreaterThan(4.5);
   }
   expect((await html()).match(/#1f497d|#333|"white"/g)).toHaveLength(4);
   await themed.useTheme('ui-light');
+});
+
+it('leaves the keys to the text after a look at the sizes', async () => {
+  await open('a ');
+  await page.locator('select').nth(1).click();
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('small or not');
+  expect(await html()).toBe('<div>a small or not</div>');
 });
 
 /** Between its lightest and its darkest point, as drawn. */

@@ -271,18 +271,13 @@ describe('typing', () => {
     expect(await html()).toBe('<h1>a</h1><div>b</div>');
   });
 
-  it('keeps the highlights of others, which end with the word, readable in a dark window', async () => {
+  it('keeps the highlights of others, which end with the word', async () => {
     const marked = '<span style="background-color:yellow"><strong>b</strong></span>';
     const red = '<span style="background-color:lime"><span style="color:red">c</span></span>';
     await open(
       '<b style="background:yellow">b</b><font color="red"><mark style="background:lime">c</mark></font>',
     );
     expect(await html()).toBe(`<div>${marked}${red}</div>`);
-    const dark = await page.addStyleTag({ content: 'html { color-scheme: dark; color: white }' });
-    const colorOf = (text: string) =>
-      page.getByText(text, { exact: true }).evaluate(word => getComputedStyle(word).color);
-    expect([await colorOf('b'), await colorOf('c')]).toEqual(['rgb(0, 0, 0)', 'rgb(255, 0, 0)']);
-    await dark.evaluate(element => (element as Element).remove());
     await type('d e');
     const word = '<span style="background-color:lime"><span style="color:red">cd</span></span>';
     expect(await html()).toBe(`<div>${marked}${word}<span style="color:red">\u00a0e</span></div>`);
