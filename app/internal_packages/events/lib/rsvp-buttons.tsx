@@ -1,7 +1,10 @@
 import { RetinaImg } from 'quenby-component-kit';
+import { fromQuery } from 'quenby-observables';
 import {
   Actions,
+  Calendar,
   CalendarUtils,
+  DatabaseStore,
   EventRSVPTask,
   givenAnswer,
   INVITATION_ANSWERS,
@@ -24,6 +27,7 @@ export function RSVPButtons({ message, invitation }: RSVPButtonsProps) {
   const noted = message.metadataForPluginId<{ readonly time: number }>('event-rsvp');
   // The answer is on its way until the message or the calendar says something new.
   useEffect(() => setInFlight(null), [noted?.time, invitation.ics]);
+  const hasCalendar = useHasCalendar(message.accountId);
   const written = writtenAnswer(message, invitation);
   if (written === null) return null;
   const given = givenAnswer(message, invitation);
@@ -40,28 +44,51 @@ export function RSVPButtons({ message, invitation }: RSVPButtonsProps) {
     void TaskQueue.waitForPerformRemote(task).then(({ error }) => error && setInFlight(null));
   };
   return (
-    <div className="event-actions" role="group" aria-label={localized('Your answer')}>
-      {INVITATION_ANSWERS.map(({ status, label }) => (
-        <button
-          key={status}
-          type="button"
-          className={`btn btn-large btn-rsvp ${status} ${current === status ? 'selected' : ''}`}
-          aria-pressed={current === status}
-          onClick={() => send(status)}
-        >
-          {inFlight === status && current !== status ? (
-            <RetinaImg
-              name="sending-spinner.gif"
-              style={{ width: 18 }}
-              mode={RetinaImg.Mode.ContentPreserve}
-            />
-          ) : (
-            label
-          )}
-        </button>
-      ))}
-    </div>
+    <>
+      <div className="event-actions" role="group" aria-label={localized('Your answer')}>
+        {INVITATION_ANSWERS.map(({ status, label }) => (
+          <button
+            key={status}
+            type="button"
+            className={`btn btn-large btn-rsvp ${status} ${current === status ? 'selected' : ''}`}
+            aria-pressed={current === status}
+            onClick={() => send(status)}
+          >
+            {inFlight === status && current !== status ? (
+              <RetinaImg
+                name="sending-spinner.gif"
+                style={{ width: 18 }}
+                mode={RetinaImg.Mode.ContentPreserve}
+              />
+            ) : (
+              label
+            )}
+          </button>
+        ))}
+      </div>
+      {!hasCalendar && (
+        <div className="event-without-calendar">
+          {localized('This account has no calendar in which meetings can be kept.')}
+        </div>
+      )}
+    </>
   );
+}
+
+/** Whether what is accepted in the account will stand in a calendar. */
+function useHasCalendar(accountId: string): boolean {
+  const [hasCalendar, setHasCalendar] = useState(true);
+  useEffect(() => {
+    const subscription = fromQuery(DatabaseStore.findAll(Calendar)).subscribe(calendars =>
+      setHasCalendar(
+        (calendars as Calendar[]).some(
+          calendar => calendar.accountId === accountId && !calendar.readOnly && !calendar.isOthers,
+        ),
+      ),
+    );
+    return () => subscription.unsubscribe();
+  }, [accountId]);
+  return hasCalendar;
 }
 
 /** What the invitation or the calendar says. Null for somebody who is no guest. */
