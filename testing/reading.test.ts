@@ -348,6 +348,8 @@ it('shows what one is invited to, and answers the organizer', async () => {
   await card.getByText('Tuesday, January 5th').waitFor();
   // The card stands for the file.
   await expect.poll(() => page.locator('#message-list').getByText('invite.ics').count()).toBe(0);
+  // Nor has the account anywhere to keep what is accepted.
+  await card.getByText('This account has no calendar').waitFor();
   const accept = card.getByRole('button', { name: 'Accept' });
   await accept.click();
   await expect.poll(() => accept.getAttribute('aria-pressed'), { timeout: 30_000 }).toBe('true');

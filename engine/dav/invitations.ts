@@ -76,6 +76,23 @@ export function withAnswer(ics: string, own: readonly string[], status: string):
   });
 }
 
+/**
+ * An invitation to a list of people names the list alone. Who answers comes as one more guest.
+ *
+ * @param answer names nobody but them
+ */
+export function withAnswerer(invitation: string, answer: string): string {
+  const [calendar] = readComponents(invitation);
+  const guest = firstEvent(answer)?.lines.find(({ name }) => name === 'ATTENDEE');
+  const events = calendar?.components.filter(({ name }) => name === 'VEVENT') ?? [];
+  if (!calendar || !guest) return invitation;
+  if (events.some(event => answerIn(event, [addressOf(guest)]) !== undefined)) return invitation;
+  const components = calendar.components.map(each =>
+    each.name === 'VEVENT' ? { ...each, lines: [...each.lines, guest] } : each,
+  );
+  return writeComponent({ ...calendar, components });
+}
+
 /** Empty where the person has said nothing yet, undefined where they are no guest. */
 export function answerIn({ lines }: ContentComponent, own: readonly string[]): string | undefined {
   const self = lines.find(line => line.name === 'ATTENDEE' && own.includes(addressOf(line)));

@@ -47,15 +47,19 @@ const ready = async (url = server.url) => {
 };
 
 it('enters an accepted invitation where the person sees it, in its own letters', async () => {
+  // The second one was sent to a list of people.
+  const invited = ['ann', 'everybody'];
   const { arrive, accept } = await ready();
   const calendars = bed.stored<CalendarJSON>('Calendar');
   for (const [index, { id }] of calendars.entries()) {
     const uid = `meeting-${index}`;
-    const lines = ['ORGANIZER:mailto:ben@example.org', guest('ann')];
-    const ics = meeting('REQUEST', uid, 10, ...lines);
-    await accept(await arrive(uid, ics, 'iso-8859-1'), ics, [id]);
+    const textFor = (name: string) =>
+      meeting('REQUEST', uid, 10, 'ORGANIZER:mailto:ben@example.org', guest(name));
+    const messageId = await arrive(uid, textFor(invited[index]!), 'iso-8859-1');
+    await accept(messageId, textFor('ann'), [id]);
     const event = bed.stored<EventJSON>('Event').find(({ icsuid }) => icsuid === uid);
     expect(event?.ics).toContain('SUMMARY:Gespräch');
+    expect(event?.ics).toContain('ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@example.org');
     expect(event?.cid).toBe(calendars[1 - index]!.id);
   }
 }, 120_000);

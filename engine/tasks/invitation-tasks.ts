@@ -17,6 +17,7 @@ import {
   servedBy,
   valueIn,
   withAnswer,
+  withAnswerer,
   withAnsweredDates,
 } from '../dav/invitations';
 import {
@@ -183,7 +184,10 @@ function answerInCalendar(
 }
 
 /** The file of the message that invited; its text is whole, the answer's is not. */
-async function invitationOf({ messageId }: EventRSVPTask, engine: Engine): Promise<string | null> {
+async function invitationOf(
+  { messageId, ics }: EventRSVPTask,
+  engine: Engine,
+): Promise<string | null> {
   const files = engine.store.message(messageId)?.files ?? [];
   const file = files.find(
     ({ contentType, filename }) =>
@@ -191,7 +195,7 @@ async function invitationOf({ messageId }: EventRSVPTask, engine: Engine): Promi
   );
   if (!file) return null;
   await fetchMissingFiles(engine, [file]);
-  return readFile(cachedFilePath(engine.configDir, file), 'utf8');
+  return withAnswerer(await readFile(cachedFilePath(engine.configDir, file), 'utf8'), ics);
 }
 
 /** Where meetings of the person's can be: first of all in calendars that they see, and there in the main one. */

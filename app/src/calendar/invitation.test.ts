@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
-import { newerOf, readInvitation } from './invitation';
+import { installHubForAccounts } from '../../../testing/client-hub';
+import { Account } from '../flux/models/account';
+import { invitationTo, newerOf, readInvitation } from './invitation';
 
 const meeting = (...lines: string[]) => textWith('REQUEST', lines);
 const textWith = (method: string, lines: readonly string[]) =>
@@ -70,4 +72,21 @@ it('shows no more accents upon a letter than a window can draw, also where lines
   const accents = Array<string>(1000).fill('\u0301'.repeat(30)).join('\r\n ');
   const { event } = meeting(`SUMMARY:Cafe${accents} at noon`);
   expect(event.summary).toBe(`Cafe${'\u0301'.repeat(20)} at noon`);
+});
+
+it.each([
+  ['the person', 'REQUEST', 'ben', 'ann', ['ann']],
+  ['a list of people', 'REQUEST', 'ben', 'sales', ['sales', 'ann']],
+  ['others, by the person', 'REQUEST', 'ann', 'sales', undefined],
+  ['others, as a ticket', 'PUBLISH', 'ben', 'cleo', undefined],
+])('an invitation to %s waits for an answer, or not', (_, method, organizer, guest, guests) => {
+  installHubForAccounts([new Account({ id: 'a', emailAddress: 'ann@example.org' })], {});
+  const text = textWith(method, [
+    `ORGANIZER:mailto:${organizer}@example.org`,
+    `ATTENDEE:mailto:${guest}@example.org`,
+  ]);
+  const named = invitationTo('a', text)?.event.attendees.map(person =>
+    String(person.getFirstValue()).replace(/mailto:|@.*/g, ''),
+  );
+  expect(named).toEqual(guests);
 });

@@ -1,7 +1,9 @@
 import ICAL from 'ical.js';
-import { parseICSString } from '../calendar-utils';
+import { organizerEmail, parseICSString, selfParticipant } from '../calendar-utils';
+import { hub } from '../global/hub';
 import { type EventDate, isException, ownDate } from '../icalendar/event-dates';
 import { isOfSameOrganizer } from '../icalendar/event-organizer';
+import { withGuest } from '../icalendar/event-text';
 import { singleDate } from '../icalendar/guest-news';
 import { hasNewsFor } from '../icalendar/organizer-news';
 
@@ -11,6 +13,8 @@ export interface Invitation {
   readonly event: ICAL.Event;
   readonly date: EventDate;
   readonly method: 'request' | 'reply' | 'cancel' | 'counter';
+  /** The message asks for an answer in so many words. Tickets and bookings don't. */
+  readonly isRequest: boolean;
   /** The person's calendar has the meeting as it was before. It learns of the change with their answer. */
   readonly isUpdate?: boolean;
 }
@@ -21,7 +25,25 @@ export function readInvitation(ics: string): Invitation | null {
   const date = event.component ? ownDate(event.component) : null;
   if (!date) return null;
   const method = String(root.getFirstPropertyValue('method') ?? '').toLowerCase();
-  return { ics, event, date, method: OTHER_METHODS.find(known => known === method) ?? 'request' };
+  const others = OTHER_METHODS.find(known => known === method);
+  return { ics, event, date, method: others ?? 'request', isRequest: method === 'request' };
+}
+
+/**
+ * The invitation as it names the account's owner. Who was invited by a list, or by a guest who has passed it on, is
+ * added to the guests. Null for somebody who has nothing to answer.
+ */
+export function invitationTo(accountId: string, invitation: Invitation): Invitation | null {
+  const { ics, event, isRequest, isUpdate } = invitation;
+  if (selfParticipant(event, accountId)) return invitation;
+  const { AccountStore } = hub();
+  const account = AccountStore.accountForId(accountId);
+  const organizer = organizerEmail(event);
+  const isOwn = organizer !== null && AccountStore.accountForEmail(organizer)?.id === accountId;
+  if (!isRequest || !account || isOwn) return null;
+  const { emailAddress: email, name } = account;
+  const named = readInvitation(withGuest(ics, { email, name }));
+  return named && { ...named, isRequest, isUpdate };
 }
 
 /** A guest who has another idea writes a "counter". All that has another name invites. */
@@ -38,9 +60,10 @@ export function newerOf(invitation: Invitation, stored: Invitation): Invitation 
   const [sent, known] = [invitation.event.component, stored.event.component];
   if (!isOfSameOrganizer(sent, known)) return invitation;
   if (hasNewsFor(stored.ics, invitation.ics)) return { ...invitation, isUpdate: true };
-  if (!isException(sent)) return { ...stored, method: invitation.method };
+  const { method, isRequest } = invitation;
+  if (!isException(sent)) return { ...stored, method, isRequest };
   // Null once the date is called off. What the calendar says of the series would speak of all dates.
   const date = singleDate(stored.ics, invitation.date.scheduledStart);
   const copy = date === null ? invitation : (readInvitation(date) ?? invitation);
-  return { ...copy, method: invitation.method };
+  return { ...copy, method, isRequest };
 }

@@ -201,7 +201,7 @@ export * as ICSEventHelpers from '../ics-event-helpers';
 export { eventTimeText } from '../calendar/event-time-text';
 export { repetitionText } from '../calendar/repetition';
 export { countConflicts } from '../calendar/conflicts';
-export { newerOf, readInvitation, type Invitation } from '../calendar/invitation';
+export { invitationTo, newerOf, readInvitation, type Invitation } from '../calendar/invitation';
 export { givenAnswer, INVITATION_ANSWERS } from '../calendar/invitation-answers';
 export type { RSVPStatus } from '../flux/tasks/event-rsvp-task';
 export { CalendarDataSource } from '../calendar/calendar-data-source';

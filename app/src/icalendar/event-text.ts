@@ -253,6 +253,15 @@ const guestsOf = (event: ICAL.Component): Invitee[] =>
 export const isAmong = (guests: readonly Invitee[], { email }: Invitee): boolean =>
   guests.some(guest => guest.email.toLowerCase() === email.toLowerCase());
 
+/** With one more guest at all dates. */
+export function withGuest(ics: string, guest: Person): string {
+  const { root } = openText(ics);
+  for (const event of eventsOf(root)) {
+    addPerson(event, 'attendee', guest, { partstat: 'NEEDS-ACTION', role: 'REQ-PARTICIPANT' });
+  }
+  return root.toString();
+}
+
 /** Whoever stays keeps what else is known of them: that they preside, or that they are a room. */
 export function writeAttendees(event: ICAL.Component, attendees: readonly Invitee[]): void {
   const former = event.getAllProperties('attendee');

@@ -8,28 +8,36 @@ import {
   EventRSVPTask,
   givenAnswer,
   INVITATION_ANSWERS,
+  invitationTo,
   localized,
   TaskQueue,
   type Invitation,
   type Message,
   type RSVPStatus,
 } from 'quenby-exports';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 
 interface RSVPButtonsProps {
   readonly message: Message;
   readonly invitation: Invitation;
 }
 
-/** Nothing for somebody who was not invited under an address of this account. */
+/** Nothing for somebody who has nothing to answer. */
 export function RSVPButtons({ message, invitation }: RSVPButtonsProps) {
+  const own = useMemo(
+    () => invitationTo(message.accountId, invitation),
+    [message.accountId, invitation],
+  );
+  return own && <Answers message={message} invitation={own} />;
+}
+
+function Answers({ message, invitation }: RSVPButtonsProps) {
   const [inFlight, setInFlight] = useState<RSVPStatus | null>(null);
   const noted = message.metadataForPluginId<{ readonly time: number }>('event-rsvp');
   // The answer is on its way until the message or the calendar says something new.
   useEffect(() => setInFlight(null), [noted?.time, invitation.ics]);
   const hasCalendar = useHasCalendar(message.accountId);
   const written = writtenAnswer(message, invitation);
-  if (written === null) return null;
   const given = givenAnswer(message, invitation);
   const current = given ?? written;
 
@@ -91,13 +99,9 @@ function useHasCalendar(accountId: string): boolean {
   return hasCalendar;
 }
 
-/** What the invitation or the calendar says. Null for somebody who is no guest. */
-function writtenAnswer({ accountId }: Message, { event, isUpdate }: Invitation): string | null {
-  const self = CalendarUtils.selfParticipant(event, accountId);
-  if (!self) return null;
-  // Some organizers' programs write the former answer into it.
-  return isUpdate ? '' : self.status;
-}
+/** What the invitation or the calendar says. Some organizers' programs write the former answer into it. */
+const writtenAnswer = ({ accountId }: Message, { event, isUpdate }: Invitation): string =>
+  (!isUpdate && CalendarUtils.selfParticipant(event, accountId)?.status) || '';
 
 function replyTo(
   { id: messageId, accountId }: Message,

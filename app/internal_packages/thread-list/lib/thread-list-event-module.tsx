@@ -1,8 +1,8 @@
 import {
   arrivingICSAttachment,
-  CalendarUtils,
   countConflicts,
   DateUtils,
+  invitationTo,
   localized,
   readInvitation,
   type File,
@@ -22,9 +22,7 @@ export function ThreadListEventModule({ file, message }: ThreadListEventModulePr
   const invitation = useInvitationFile(file);
   const conflicts = useConflicts(invitation);
   // A cancelled meeting names its guests too, and waits for no answer.
-  const isInvited =
-    invitation?.method === 'request' &&
-    CalendarUtils.selfParticipant(invitation.event, message.accountId) !== undefined;
+  const own = invitation?.method === 'request' ? invitationTo(message.accountId, invitation) : null;
   return (
     <div className="thread-event-module" onClick={event => event.stopPropagation()}>
       <div className="thread-event-texts">
@@ -37,7 +35,7 @@ export function ThreadListEventModule({ file, message }: ThreadListEventModulePr
           </div>
         )}
       </div>
-      {isInvited && <InviteAnswers message={message} invitation={invitation} />}
+      {own && <InviteAnswers message={message} invitation={own} />}
     </div>
   );
 }
