@@ -55,9 +55,9 @@ function keepDistanceAfter(paragraph: HTMLElement) {
   const next = paragraph.nextSibling;
   if (isEmptyParagraph(next) && isEmptyParagraph(next!.nextSibling)) next!.remove();
 
-  const { marginTop, marginBottom, margin } = paragraph.style;
-  // Word processors write them in centimetres, inches or points.
-  if ([marginTop, marginBottom, margin].some(each => /^0(\.0+)?[a-z]*$/.test(each))) return;
+  // Word processors write a hair's breadth for none; a few pixels only make the lines of a signature airy.
+  const { marginBottom } = paragraph.style;
+  if (parseFloat(marginBottom) < (marginBottom.endsWith('px') ? 6 : 0.01)) return;
   const following = paragraph.nextSibling;
   if (following && !isEmpty(following)) {
     paragraph.after(paragraph.ownerDocument.createElement('br'));
