@@ -747,10 +747,11 @@ describe('the clipboard', () => {
       expect(await html()).toBe(`<div>ab<img alt="" src="cid:${contentId}" width="40"/>c</div>`);
     });
 
-    it('but none that only another page can read', async () => {
+    it('but none that only others can read', async () => {
       await open('a');
       const kept = '<img src="blob:https://other.example/1" alt="a map">';
-      await paste({ 'text/html': `b${kept}` });
+      const ofWord = '<img src="file:///C:/Users/Ann/clip_image001.png" alt="A dog">';
+      await paste({ 'text/html': `b${kept}${ofWord}` });
       expect(await html()).toBe('<div>aba map</div>');
       expect(await received()).toEqual([]);
     });

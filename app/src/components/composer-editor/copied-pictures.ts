@@ -62,6 +62,12 @@ export function withOwnPictures(html: string, receive?: ReceivePicture): string 
   let isChanged = false;
   for (const image of page.querySelectorAll('img')) {
     const address = image.getAttribute('src') ?? '';
+    if (/^\s*file:/i.test(address)) {
+      // Word names a file of its own. Its description, which nobody has written, would pass for text.
+      image.remove();
+      isChanged = true;
+      continue;
+    }
     if (isKeptByOtherPage(address)) {
       image.replaceWith(image.alt);
       isChanged = true;
