@@ -212,4 +212,23 @@ it('stays in view while a long text is scrolled, but never below it', async () =
   await top(1000);
   await page.keyboard.type('b');
   await expect.poll(heightAboveCaret).toBeGreaterThanOrEqual(0);
+
+  // Nor is it behind what lies below the text, and the text moves on by no more than the new line.
+  await page.keyboard.press('Control+End');
+  const places: [below: number, scrollTop: number][] = [];
+  for (let line = 0; line < 5; line++) {
+    await page.keyboard.press('Enter');
+    places.push(
+      await page.evaluate(async () => {
+        await new Promise(requestAnimationFrame);
+        const region = document.querySelector('.scroll-region-content')!;
+        const caret = getSelection()!.getRangeAt(0).getBoundingClientRect();
+        return [caret.bottom - region.getBoundingClientRect().bottom, region.scrollTop];
+      }),
+    );
+  }
+  expect(Math.max(...places.map(([below]) => below))).toBeLessThan(1);
+  const steps = places.slice(1).map(([, top], index) => top - places[index]![1]);
+  expect(Math.min(...steps)).toBeGreaterThan(0);
+  expect(Math.max(...steps)).toBeLessThan(30);
 });
