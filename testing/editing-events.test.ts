@@ -154,6 +154,19 @@ it('ends a series with the date in hand, and not before somebody has agreed', as
   await expectOnServer('choir.ics', 'DTSTART:20240101T190000', 'SUMMARY:Concert');
 });
 
+it('deletes a date by its button, and not the conversation beside it', async () => {
+  const concert = page.locator('.agenda-event', { hasText: 'Concert' });
+  await concert.dblclick();
+  await popover().getByTitle('Delete').click();
+  await page.getByText('Delete or decline these events?').waitFor();
+  await page.keyboard.press('Enter');
+  await press(page, 'This occurrence only');
+  await popover().waitFor({ state: 'hidden' });
+  await expect.poll(() => linesOnServer('choir.ics')).not.toContain('SUMMARY:Concert');
+  await concert.waitFor({ state: 'hidden' });
+  expect(await page.getByText('Plans').first().isVisible()).toBe(true);
+});
+
 it('makes an event, and invites who was still being typed', async () => {
   await page.evaluate(() => window.quenbyHost!.send('command', 'application:show-calendar'));
   const calendar = await running.client.window('calendar');

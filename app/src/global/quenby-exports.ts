@@ -222,15 +222,10 @@ export {
 } from '../calendar/calendar-helpers';
 export { isNewAccount, LONGEST_WAIT_FOR_CALENDARS_MS } from '../calendar/new-account';
 export { inOrderOf, ownFirst } from '../calendar/calendar-order';
-export { isAlsoPersons, isColleagues, noteOwnDeletion } from '../calendar/colleagues-meetings';
-export { copiesOfOwnGuests, copiesThatCount } from '../calendar/organizers-copies';
+export { deleteOccurrences } from '../calendar/deleting-events';
+export { copiesThatCount } from '../calendar/organizers-copies';
 export { extractMeetingDomain } from '../calendar/meeting-services';
-export {
-  deleteEvent,
-  excludeOccurrence,
-  modifyEventWithRecurringSupport,
-} from '../calendar/recurring-event-actions';
-export { showRecurringEventDialog } from '../calendar/recurring-event-dialog';
+export { modifyEventWithRecurringSupport } from '../calendar/recurring-event-actions';
 export {
   occurrenceKey,
   occurrencesForEvents,

@@ -12,29 +12,23 @@ import { ScrollRegion } from '../scroll-region';
 
 interface CalendarEventPopoverUnenditableProps {
   readonly event: EventOccurrence;
-  /** Without it, the event cannot be changed. */
+  /** Without these, the event cannot be changed. */
   readonly onEdit?: () => void;
+  readonly onDelete?: () => void;
 }
 
 /** An event to be read. */
 export function CalendarEventPopoverUnenditable(props: CalendarEventPopoverUnenditableProps) {
-  const { event, onEdit } = props;
+  const { event, onEdit, onDelete } = props;
   const notes = extractNotesFromDescription(event.description).trim();
   const title = event.title || localized('(No title)');
   return (
     <div className="calendar-event-popover" role="dialog" aria-label={title} tabIndex={0}>
       <header className="event-popover-header">
         <h1>{title}</h1>
-        {onEdit && (
-          <button
-            type="button"
-            className="btn btn-icon"
-            title={localized('Edit Item')}
-            aria-label={localized('Edit Item')}
-            onClick={onEdit}
-          >
-            <RetinaImg name="edit-icon.png" mode={RetinaImg.Mode.ContentIsMask} />
-          </button>
+        {onEdit && <Deed label={localized('Edit Item')} icon="edit-icon.png" onClick={onEdit} />}
+        {onDelete && (
+          <Deed label={localized('Delete')} icon="icon-composer-trash.png" onClick={onDelete} />
         )}
       </header>
       {event.location && (
@@ -66,6 +60,26 @@ export function CalendarEventPopoverUnenditable(props: CalendarEventPopoverUnend
         )}
       </section>
     </div>
+  );
+}
+
+interface DeedProps {
+  readonly label: string;
+  readonly icon: string;
+  readonly onClick: () => void;
+}
+
+function Deed({ label, icon, onClick }: DeedProps) {
+  return (
+    <button
+      type="button"
+      className="btn btn-icon"
+      title={label}
+      aria-label={label}
+      onClick={onClick}
+    >
+      <RetinaImg name={icon} mode={RetinaImg.Mode.ContentIsMask} />
+    </button>
   );
 }
 

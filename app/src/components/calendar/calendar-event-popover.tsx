@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { createCalendarEvent } from '../../calendar/calendar-helpers';
 import { ChangingEvents } from '../../calendar/changing-events';
+import { deleteOccurrences } from '../../calendar/deleting-events';
 import {
   editedDate,
   editedEvent,
@@ -132,6 +133,7 @@ function ExistingEvent({ event }: Pick<CalendarEventPopoverProps, 'event'>) {
       <CalendarEventPopoverUnenditable
         event={event}
         onEdit={isReadOnly ? undefined : () => void edit()}
+        onDelete={isReadOnly ? undefined : () => void remove(event)}
       />
     );
   }
@@ -148,6 +150,12 @@ function ExistingEvent({ event }: Pick<CalendarEventPopoverProps, 'event'>) {
   return (
     <EventEditor initial={edited} canRepeat={!isOwnRow} onSave={save} onCancel={closePopover} />
   );
+}
+
+/** Telephones have no key for it. */
+async function remove(event: EventOccurrence): Promise<void> {
+  const deleted = await deleteOccurrences([event]);
+  if (deleted.size > 0) closePopover();
 }
 
 /** Until it is known, nothing can be changed. */

@@ -15,6 +15,7 @@ import {
   showNoEditableCalendarsError,
   type EventOccurrence,
   type OccurrenceIdentity,
+  deleteOccurrences,
 } from 'quenby-exports';
 import {
   useEffect,
@@ -31,12 +32,7 @@ import { CalendarMenuCommands } from './calendar-menu-commands';
 import { CalendarSidebar } from './calendar-sidebar';
 import type { CalendarViewProps } from './calendar-views';
 import { DayView } from './day-view';
-import {
-  changeTimes,
-  deleteOccurrences,
-  type EventTimes,
-  type TimeOperation,
-} from './event-changes';
+import { changeTimes, type EventTimes, type TimeOperation } from './event-changes';
 import { openEvent, openNewEvent } from './event-popovers';
 import { dateOf } from './grid-days';
 import { MonthView } from './month-view';

@@ -1,29 +1,25 @@
-import type { EventOccurrence } from 'quenby-exports';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { installHubForAccounts } from '../../../../../testing/client-hub';
-import { ModelDatabase } from '../../../../../testing/model-database';
-import { Account } from '../../../../src/flux/models/account';
-import { Calendar } from '../../../../src/flux/models/calendar';
-import { Event } from '../../../../src/flux/models/event';
-import type { ExportsHub } from '../../../../src/global/hub';
+import { installHubForAccounts } from '../../../testing/client-hub';
+import { ModelDatabase } from '../../../testing/model-database';
+import { Account } from '../flux/models/account';
+import { Calendar } from '../flux/models/calendar';
+import { Event } from '../flux/models/event';
+import type { ExportsHub } from '../global/hub';
+import type { EventOccurrence } from './occurrences';
 
 let database: ModelDatabase;
 const deleteEvent = vi.fn((event: Event) => void database.unpersist(event));
 const errors = vi.fn();
-vi.mock('quenby-exports', async () => ({
-  ...(await import('../../../../src/calendar/occurrences')),
-  ...(await import('../../../../src/calendar/colleagues-meetings')),
-  ...(await import('../../../../src/calendar/organizers-copies')),
-  ...(await import('../../../../src/flux/models/event')),
-  ICSEventHelpers: await import('../../../../src/ics-event-helpers'),
-  Platform: { dialogBridge: { showMessageBox: async () => ({ response: 0 }) } },
+vi.mock('../platform/dialog-bridge', () => ({
+  dialogBridge: { showMessageBox: async () => ({ response: 0 }) },
+}));
+vi.mock('../flux/stores/database-store', () => ({
   DatabaseStore: {
     find: async (_: unknown, id: string) => (await database.findAll(Event, { id }))[0],
   },
-  deleteEvent,
-  localized: (text: string) => text,
 }));
-const { deleteOccurrences } = await import('./event-changes');
+vi.mock('./recurring-event-actions', () => ({ deleteEvent }));
+const { deleteOccurrences } = await import('./deleting-events');
 
 beforeEach(() => {
   database = new ModelDatabase();
