@@ -8,6 +8,13 @@ export const trialAccounts = [
   { email: 'nora.lind@fieldwork.example', password: 'silver-birch', life: 'work' },
 ] as const;
 
+/** The mailbox of her parents, which she looks after. It has mail only. */
+export const parentsAccount = {
+  email: 'kerstin.lind@example.net',
+  password: 'apple-cake',
+  life: 'parents',
+} as const;
+
 /** Takes the place of the person who would fill in the account setup. */
 const addAccounts = (accounts: readonly object[], seenTips: readonly string[]) => `
 const { Account, AccountStore } = require('quenby-exports');
@@ -25,7 +32,7 @@ exports.deactivate = () => {};
 `;
 
 /**
- * Lets the client set up both accounts when it first starts, through its own account store. The
+ * Lets the client set up the accounts when it first starts, through its own account store. The
  * configuration directory gets a package for that, which works in the setup window only.
  */
 export async function setUpAccounts(
@@ -34,22 +41,25 @@ export async function setUpAccounts(
   {
     davUrl,
     seenTips = [],
+    withParents = false,
   }: {
     /** Where their calendars and contacts lie, when they have any. */
     readonly davUrl?: string;
     readonly seenTips?: readonly string[];
+    readonly withParents?: boolean;
   } = {},
 ): Promise<void> {
-  const accounts = trialAccounts.map(({ email, password, life }) => ({
+  const owned = withParents ? [...trialAccounts, parentsAccount] : trialAccounts;
+  const accounts = owned.map(({ email, password, life }) => ({
     id: life,
-    name: 'Nora Lind',
+    name: life === 'parents' ? 'Kerstin Lind' : 'Nora Lind',
     provider: 'imap',
     emailAddress: email,
     label: email,
     settings: {
       ...settingsFor('imap', server.imap, email, password),
       ...settingsFor('smtp', server.smtp, email, password),
-      ...(davUrl && { dav_url: davUrl }),
+      ...(davUrl && life !== 'parents' && { dav_url: davUrl }),
     },
   }));
   const folder = join(configDir, 'packages', 'trial-accounts');

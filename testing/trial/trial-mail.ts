@@ -3,8 +3,10 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { startMailServer, type MailServer } from '../mail-server';
 import { fillGmail, fillMailbox } from '../mailbox/mailbox';
+import { compose } from '../mailbox/mime';
 import { picture, pictureCount } from '../mailbox/pictures';
-import { trialAccounts } from './accounts';
+import { parentsAccount, trialAccounts } from './accounts';
+import { familyLetters } from './family-letters';
 
 export interface TrialMail {
   /** How many messages the first account has. */
@@ -15,18 +17,24 @@ export interface TrialMail {
   readonly megabits?: number;
 }
 
-/** A private mail server with the mail of both accounts. */
+/** A private mail server with the mail of all accounts. */
 export async function startTrialMail({
   messages,
   isGmail,
   megabits = Infinity,
 }: TrialMail): Promise<MailServer> {
-  const server = await startMailServer({ accounts: trialAccounts, ...(isGmail && { gmail: {} }) });
+  const server = await startMailServer({
+    accounts: [...trialAccounts, parentsAccount],
+    ...(isGmail && { gmail: {} }),
+  });
   const pictures = await servePictures();
   for (const [seed, { email, life }] of trialAccounts.entries()) {
     const mail = { email, life, messages: seed === 0 ? messages : 400, seed, pictures };
     if (server.gmail) fillGmail(server.gmail.mailbox(email), mail);
     else fillMailbox(server.mailbox(email), mail);
+  }
+  for (const letter of familyLetters(new Date())) {
+    for (const { email } of letter.to) server.deliver(email, compose(letter));
   }
   const { up, down } = server.imap.network;
   up.bytesPerSecond = down.bytesPerSecond = (megabits * 1_000_000) / 8;

@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { DavServer } from '../dav-server';
-import { setUpAccounts, trialAccounts } from './accounts';
+import { parentsAccount, setUpAccounts, trialAccounts } from './accounts';
 import { fillCalendars } from './calendars';
 import { prepareTrialDesktop, type Closers } from './trial-client';
 import { startTrialMail, type TrialMail } from './trial-mail';
@@ -11,7 +11,7 @@ export interface TrialOptions extends TrialMail {
 }
 
 /**
- * Opens the client on a private mail server with two filled accounts. Prints one JSON line that tells
+ * Opens the client on a private mail server with two filled accounts, and that of the parents. Prints one JSON line that tells
  * where everything is, before the window opens. Resolves when the client has been closed or this
  * process was asked to end, and nothing is left of it all.
  */
@@ -29,11 +29,14 @@ export async function openTrial(options: TrialOptions): Promise<void> {
     const dav = await DavServer.start(trialAccounts);
     closers.push(() => dav.stop());
     await fillCalendars(dav);
-    await setUpAccounts(configDir, server, { davUrl: dav.url });
+    await setUpAccounts(configDir, server, { davUrl: dav.url, withParents: true });
 
     const { host, port } = server.imap;
     const smtp = { host: server.smtp.host, port: server.smtp.port };
-    const accounts = trialAccounts.map(({ email, password }) => ({ email, password }));
+    const accounts = [...trialAccounts, parentsAccount].map(({ email, password }) => ({
+      email,
+      password,
+    }));
     const places = { configDir, imap: { host, port }, smtp, dav: dav.url };
     console.log(JSON.stringify({ ...places, accounts, debuggingPort }));
 
