@@ -337,7 +337,7 @@ class MessageList extends Component<object, MessageListState> {
         // A draft may get its id only while somebody writes it.
         key={draft ? headerMessageId : id}
         role="listitem"
-        aria-label={labelOf(message, { collapsed, author })}
+        aria-label={labelOf(message, currentThread!, { collapsed, author })}
         ref={entry => {
           if (!entry) return;
           this.entriesByMessage.set(headerMessageId, entry);

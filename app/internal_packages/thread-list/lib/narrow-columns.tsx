@@ -8,7 +8,7 @@ import { ThreadArchiveQuickAction, ThreadTrashQuickAction } from './quick-action
 import { RowIcons } from './row-icons';
 import { rowShape, type RowShape } from './row-shape';
 import { getSnippet, subject } from './row-texts';
-import { SubRowContainer, messageSnippet, openSubRow, senderName } from './sub-row';
+import { SubRowContainer, openSubRow, senderName, textOfSubRow } from './sub-row';
 import { SubRowTimestamp } from './thread-list-timestamp';
 import { InitialsAvatar, ThreadAvatar } from './thread-avatar';
 import { ThreadListEventModule } from './thread-list-event-module';
@@ -120,7 +120,7 @@ function NarrowMessageRow({ item }: { readonly item: MessageRow }) {
         </div>
         <div className="preview-line">
           <span className="snippet" dir="auto">
-            {messageSnippet(message)}
+            {textOfSubRow(item)}
           </span>
           <SubRowTimestamp message={message} />
         </div>

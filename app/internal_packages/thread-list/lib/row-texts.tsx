@@ -1,4 +1,4 @@
-import { localized } from 'quenby-exports';
+import { Utils, localized, type Message, type Thread } from 'quenby-exports';
 import type { ReactNode } from 'react';
 import { cleanSnippet } from './clean-snippet';
 import type { ThreadListItem } from './thread-list-item';
@@ -19,8 +19,16 @@ export function subject(text: string | null | undefined): ReactNode {
 }
 
 /** The beginning of the latest message that says something. */
-export function getSnippet({ __messages: messages, snippet }: ThreadListItem): string | undefined {
+export function getSnippet(thread: ThreadListItem): string {
+  const { __messages: messages, snippet } = thread;
   if (messages.length === 0) return cleanSnippet(snippet);
-  const latest = messages.findLast(message => message.snippet);
-  return latest && cleanSnippet(latest.snippet);
+  for (const message of messages.toReversed()) {
+    const text = messageSnippet(message, thread);
+    if (text) return text;
+  }
+  return '';
+}
+
+export function messageSnippet({ snippet, subject }: Message, thread: Thread): string {
+  return Utils.snippetWithNewSubject(cleanSnippet(snippet), subject, thread.subject ?? '');
 }

@@ -7,8 +7,8 @@ import {
   type Message,
 } from 'quenby-exports';
 import type { MouseEvent, PropsWithChildren } from 'react';
-import { cleanSnippet } from './clean-snippet';
 import { highlightMessage } from './focused-conversation';
+import { messageSnippet } from './row-texts';
 import type { MessageRow } from './thread-list-item';
 import { useExpansion } from './use-expansion';
 
@@ -39,8 +39,8 @@ export function senderName({ __message: message, __thread }: MessageRow): string
   return sender.displayName() || sender.name || sender.email || '';
 }
 
-export function messageSnippet({ snippet, subject }: Message): string {
-  return cleanSnippet(snippet) || subject || '';
+export function textOfSubRow({ __message: message, __thread: thread }: MessageRow): string {
+  return messageSnippet(message, thread) || message.subject;
 }
 
 export function messageTime({ date }: Message): string | null {

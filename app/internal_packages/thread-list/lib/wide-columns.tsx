@@ -11,7 +11,7 @@ import {
 import { ConversationToggle } from './conversation-toggle';
 import { ThreadArchiveQuickAction, ThreadTrashQuickAction } from './quick-actions';
 import { getSnippet, subject } from './row-texts';
-import { SubRowContainer, messageSnippet, openSubRow, senderName } from './sub-row';
+import { SubRowContainer, openSubRow, senderName, textOfSubRow } from './sub-row';
 import { isMessageRow, type ThreadListItem } from './thread-list-item';
 import { ThreadListIcon } from './thread-list-icon';
 import { ThreadListParticipants } from './thread-list-participants';
@@ -107,7 +107,7 @@ const message = new Column<ThreadListItem>({
     if (isMessageRow(item)) {
       return (
         <div className="details sub-row" onClick={event => openSubRow(item, event)}>
-          {messageSnippet(item.__message)}
+          {textOfSubRow(item)}
         </div>
       );
     }

@@ -16,7 +16,14 @@ export {
 export { commonDomains } from './common-domains';
 export { commonlyCapitalizedSalutations } from './salutations';
 export { encodeHTMLEntities, extractTextFromHtml } from './html-text';
-export { escapeRegExp, hueForString, subjectWithPrefix, wordSearchRegExp } from './text-patterns';
+export {
+  escapeRegExp,
+  hueForString,
+  newSubject,
+  snippetWithNewSubject,
+  subjectWithPrefix,
+  wordSearchRegExp,
+} from './text-patterns';
 export { shouldDisplayAsImage, showIconForAttachments } from './attachment-files';
 export { imageNamed, useImageManifest } from './image-names';
 export { waitFor } from './wait-for';

@@ -17,6 +17,20 @@ it.each([
   expect(Utils.subjectWithPrefix(subject, prefix)).toBe(result);
 });
 
+it.each([
+  ['Re: Summer party', ''],
+  ['[choir] AW: Re[2]:  Summer\n party', ''],
+  ['回复：Fwd: Summer party', ''],
+  [
+    'Re: Water in your kitchen (was: Summer party)',
+    'Re: Water in your kitchen (was: Summer party)',
+  ],
+  ['NO summer party!', 'NO summer party!'],
+  ['', ''],
+])('the subject %j in the conversation "[choir] Summer party" says %j', (subject, news) => {
+  expect(Utils.newSubject(subject, '[choir] Summer party')).toBe(news);
+});
+
 it('takes the text that a person would read out of HTML', () => {
   const html = '<style>p {}</style><p>Hello <b>Ann</b></p><script>run()</script> ';
   expect(Utils.extractTextFromHtml(html)).toBe('Hello Ann');
