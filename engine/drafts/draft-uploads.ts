@@ -16,6 +16,7 @@ import { takeMissing } from '../sync/moved-news';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
 import { keepApart } from './late-text';
+import { digestOfNew, isGmail, makeRoom, removeCopies } from './gmail-drafts';
 import { isOnlyBegun } from './only-begun';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
 import { UNSEEN } from './unseen-text';
@@ -184,8 +185,8 @@ export class DraftUploads extends OwedMessages {
     // The answer to the upload may get lost; the digest then tells whose copy it is.
     if (!drafts.noteCopy(hMsgId, composed.digest)) return;
     const connection = composed.bytes.length > LARGE ? uploader : server;
-    const work = connection.once('task', session =>
-      session.inFolder(folder.path, async open => {
+    const work = connection.once('task', async session => {
+      const before = await session.inFolder(folder.path, async open => {
         // Sent while this waited for the connection. With a new copy there, nobody would see any more that another
         // device has sent the draft or thrown it away.
         if (this.isNeedless(hMsgId)) return undefined;
@@ -197,24 +198,27 @@ export class DraftUploads extends OwedMessages {
         const found = await copiesIn(open, hMsgId);
         const leaves = Boolean(plannedSending?.moment);
         const fate = isUnsent ? 'there' : await this.fateOf(stored, open, found, leaves);
-        if (fate !== 'there') return fate;
-        const known = found.findLast(({ digest }) => digest === composed.digest)?.uid;
-        const append = () => this.append(session, folder, stored, composed);
-        const uid = known ?? (await append()).uid ?? (await open.uidsOfMessageId(hMsgId)).at(-1);
-        if (uid === undefined && this.engine.folders.areLabels) return 'taken for another';
+        return fate === 'there' ? found : fate;
+      });
+      if (before === undefined || typeof before === 'string') return before;
+      const known = before.findLast(({ digest }) => digest === composed.digest);
+      const isNeedless = () => this.isNeedless(hMsgId);
+      const isAlone = isGmail(session) && !known;
+      const hasRoom =
+        !isAlone || (await makeRoom(this.engine, session, stored, folder, isNeedless));
+      if (!hasRoom) return 'a letter';
+      return session.inFolder(folder.path, async open => {
+        if (isNeedless()) return undefined;
+        const uid = known?.uid ?? (await this.append(session, open, stored, composed));
+        if (uid === undefined && isAlone) return 'a letter';
         if (uid === undefined) throw new Error('The server does not find the uploaded draft');
-        // Gmail may take it for the former text, since the Message-ID is the same, and drop it.
-        const isFormer =
-          known === undefined &&
-          (found.some(copy => copy.uid === uid) || (await this.isBack(open, stored, uid)));
-        if (isFormer) return { former: await this.takeOut(session, open, [uid]) };
+        const digest = isAlone ? await digestOfNew(open, hMsgId, uid, date) : composed.digest;
         const isOlder = (copy: Copy) => copy.uid !== uid && stored.copies.includes(copy.digest);
-        const older = found.filter(isOlder).map(copy => copy.uid);
-        const takeOut = (replaced: readonly number[]) =>
-          this.takeOut(session, open, [...new Set([...older, ...replaced])]);
-        return this.putInPlace(open, stored, folder, composed, uid, takeOut);
-      }),
-    );
+        const older = before.filter(isOlder).map(copy => copy.uid);
+        await this.putInPlace(open, stored, folder, { uid, digest }, older);
+        return { digest };
+      });
+    });
     const outcome = await work.catch((error: unknown) => {
       if (error instanceof ConnectionLost && this.isNeedless(hMsgId)) return undefined;
       throw error;
@@ -227,19 +231,8 @@ export class DraftUploads extends OwedMessages {
       return;
     }
     if (outcome === 'written on') return endSchedule(this.engine, stored);
-    if (outcome === 'taken for another') {
-      const former = await this.takeOutReplaced(stored);
-      if (former.length === 0) return this.bringAsNew(stored);
-      await this.removeFromTrash(former);
-      return this.upload(stored, folder, true);
-    }
-    if (!outcome) return;
-    if ('former' in outcome) {
-      await this.removeFromTrash(outcome.former);
-      return this.upload(stored, folder, true);
-    }
-    await this.removeFromTrash(outcome);
-    drafts.uploaded(hMsgId, savedAt, composed.digest);
+    if (outcome === 'a letter') return this.bringAsNew(stored);
+    if (outcome) drafts.uploaded(hMsgId, savedAt, outcome.digest);
   }
 
   /** Sent or deleted meanwhile. */
@@ -248,51 +241,23 @@ export class DraftUploads extends OwedMessages {
     return sentMail.underWay.has(hMsgId) || !drafts.get(hMsgId);
   }
 
+  /** Returns the number of what the server has under the Message-ID then. */
   private async append(
     session: ImapSession,
-    { path }: FolderJSON,
+    open: OpenFolder,
     stored: StoredDraft,
     { bytes }: Composed,
-  ): Promise<{ readonly uid?: number }> {
+  ): Promise<number | undefined> {
     const { hMsgId } = stored.draft;
     const start = performance.now();
     if (bytes.length > LARGE) this.goingUp.set(hMsgId, session);
     try {
-      const added = await session.append(path, bytes, this.flagsOf(stored));
+      const { uid } = await session.append(open.path, bytes, this.flagsOf(stored));
       this.durations.set(hMsgId, performance.now() - start);
-      return added;
+      return uid ?? (await open.uidsOfMessageId(hMsgId)).at(-1);
     } finally {
       this.goingUp.delete(hMsgId);
     }
-  }
-
-  /** Whether Gmail has brought a former text back from the trash in place of the new one. */
-  private async isBack(open: OpenFolder, stored: StoredDraft, uid: number): Promise<boolean> {
-    if (!this.engine.folders.areLabels) return false;
-    const copies = await copiesIn(open, stored.draft.hMsgId);
-    return copies.some(copy => copy.uid === uid && copy.date !== secondsOf(stored));
-  }
-
-  /**
-   * Among all mail Gmail keeps the former text of a draft that another program has replaced, and takes the new one for
-   * it. Returns the numbers in the trash of what has gone there.
-   */
-  private async takeOutReplaced({ draft }: StoredDraft): Promise<readonly number[]> {
-    const { folders, server } = this.engine;
-    const all = folders.withRole('all');
-    if (!all) return [];
-    return server.use('task', session =>
-      session.inFolder(all.path, async open => {
-        const found = await open.flags(await open.uidsOfMessageId(draft.hMsgId));
-        // A letter that was sent has no such mark.
-        const drafts = found.filter(({ flags }) => flags.has('\\Draft'));
-        return this.takeOut(
-          session,
-          open,
-          drafts.map(({ uid }) => uid),
-        );
-      }),
-    );
   }
 
   /** Gmail takes what is written on here for the letter that another device has sent under the same Message-ID. */
@@ -365,13 +330,12 @@ export class DraftUploads extends OwedMessages {
     open: OpenFolder,
     { id, draft, copies }: StoredDraft,
     folder: FolderJSON,
-    { digest }: Composed,
-    uid: number,
-    takeOut: (replaced: readonly number[]) => Promise<readonly number[]>,
-  ): Promise<readonly number[]> {
+    { uid, digest }: Pick<Copy, 'uid' | 'digest'>,
+    older: readonly number[],
+  ): Promise<void> {
     const { drafts, folders, store, places } = this.engine;
     // Sent or deleted meanwhile: then this copy goes with the others.
-    if (!drafts.get(draft.hMsgId)) return [];
+    if (!drafts.get(draft.hMsgId)) return;
     // It may have got another name while this waited for the connection.
     const { id: folderId } = folders.current(folder.id) ?? folder;
     const inFolder = places.of(id).filter(place => place.folderId === folderId);
@@ -384,42 +348,10 @@ export class DraftUploads extends OwedMessages {
       linkCopy(change, places, place, digest);
     });
     const replaced = copies.includes(UNSEEN) ? [] : former.map(({ uid }) => uid);
-    const inTrash = await takeOut(replaced);
+    await open.remove([...new Set([...older, ...replaced])]);
     store.change('now', change => {
       for (const place of former) places.take(change, place);
     });
-    return inTrash;
-  }
-
-  /**
-   * Removes copies from the open folder. Where folders are labels, they would go on lying among all mail: there
-   * they have to go by way of the trash. Returns their numbers in it.
-   */
-  private async takeOut(
-    session: ImapSession,
-    open: OpenFolder,
-    uids: readonly number[],
-  ): Promise<readonly number[]> {
-    const { folders } = this.engine;
-    const trash = session.offers('X-GM-EXT-1') ? folders.withRole('trash') : undefined;
-    if (uids.length > 0 && trash && trash.path !== open.path) {
-      const { uids: moved } = await open.move(uids, trash.path);
-      return [...(moved?.values() ?? [])];
-    }
-    await open.remove(uids);
-    return [];
-  }
-
-  private async removeFromTrash(uids: readonly number[]): Promise<void> {
-    const { folders, log, server } = this.engine;
-    const trash = folders.withRole('trash');
-    if (!trash || uids.length === 0) return;
-    try {
-      await server.use('task', session => session.inFolder(trash.path, open => open.remove(uids)));
-    } catch (error) {
-      if (!(error instanceof ServerRefusal)) throw error;
-      log.write('The server keeps a former copy of a draft in the trash', error);
-    }
   }
 
   private async remove(removed: RemovedDraft): Promise<void> {
@@ -429,10 +361,9 @@ export class DraftUploads extends OwedMessages {
     const draftsPath = folders.withRole('drafts')?.path;
     const paths = new Set([...copies.map(({ path }) => path), ...(draftsPath ? [draftsPath] : [])]);
     const fromDrafts = new Set<number>();
-    const inTrash: number[] = [];
     for (const path of paths) {
-      const work = server.use('task', session =>
-        session.inFolder(path, async open => {
+      const work = server.use('task', async session => {
+        const uids = await session.inFolder(path, async open => {
           const isThere = (copy: { path: string; uidValidity: number }) =>
             copy.path === path && copy.uidValidity === open.uidValidity;
           const known = copies.filter(isThere).map(({ uid }) => uid);
@@ -441,16 +372,16 @@ export class DraftUploads extends OwedMessages {
           if (path === draftsPath) uids.forEach(uid => fromDrafts.add(uid));
           const told = removed.isThrownAway && further.findLast(copy => copy.plannedSending);
           if (told && (await this.throwAway(open, told))) uids.delete(told.uid);
-          inTrash.push(...(await this.takeOut(session, open, [...uids])));
-        }),
-      );
+          return [...uids];
+        });
+        await removeCopies(this.engine, session, path, uids);
+      });
       await work.catch((error: unknown) => {
         if (!(error instanceof ServerRefusal)) throw error;
         log.write('The server keeps its copy of a draft', error);
         refusal = error;
       });
     }
-    await this.removeFromTrash(inTrash);
     // That says nothing of the draft, which would come back as one that has not left.
     if (refusal?.isPassing) throw refusal;
     const refusals = (this.refusals.get(headerMessageId) ?? 0) + 1;
