@@ -1,6 +1,7 @@
 import { RetinaImg } from 'quenby-component-kit';
 import { fromQuery } from 'quenby-observables';
 import {
+  AccountStore,
   Actions,
   Calendar,
   CalendarUtils,
@@ -9,7 +10,9 @@ import {
   givenAnswer,
   INVITATION_ANSWERS,
   invitationTo,
+  KestovaMailboxes,
   localized,
+  Platform,
   TaskQueue,
   type Invitation,
   type Message,
@@ -75,12 +78,20 @@ function Answers({ message, invitation }: RSVPButtonsProps) {
         ))}
       </div>
       {!hasCalendar && (
-        <div className="event-without-calendar">
-          {localized('This account has no calendar in which meetings can be kept.')}
-        </div>
+        <div className="event-without-calendar">{whyInNoCalendar(message.accountId)}</div>
       )}
     </>
   );
+}
+
+function whyInNoCalendar(accountId: string): string {
+  const account = AccountStore.accountForId(accountId);
+  if (account && KestovaMailboxes.isKestovaHosted(account) && !Platform.isBrowser()) {
+    return localized(
+      'Mailboxes from Kestova bring only their mail to this computer. Their calendars, tasks and contacts are in the browser.',
+    );
+  }
+  return localized('This account has no calendar in which meetings can be kept.');
 }
 
 /** Whether what is accepted in the account will stand in a calendar. */
