@@ -64,6 +64,16 @@ it('enters an accepted invitation where the person sees it, in its own letters',
   }
 }, 120_000);
 
+it('answers for one date of a series, and tells that the calendar’s server does not take it', async () => {
+  const { arrive, accept } = await ready();
+  const people = ['ORGANIZER:mailto:ben@example.org', guest('ann')];
+  const ics = meeting('REQUEST', 'guest', 10, 'RECURRENCE-ID:20990105T100000Z', ...people);
+  const { error } = await accept(await arrive('Join us', ics), ics);
+  expect(error).toMatchObject({ key: 'calendar-refused' });
+  expect(bed.server.received.map(({ to }) => to)).toEqual([['ben@example.org']]);
+  expect(bed.stored<EventJSON>('Event')).toHaveLength(1);
+}, 60_000);
+
 it('enters a colleague’s invitation though the person can read her calendar', async () => {
   const relay = await DavRelay.before(server.url);
   relay.interfere = async ({ method }, ask) => {

@@ -29,9 +29,10 @@ import {
 } from '../dav/object-changes';
 import { withOwnParts } from '../dav/own-copy';
 import { asLetter } from '../dav/servers-letters';
-import { upload } from '../dav/upload';
+import { LOGIN_REFUSED, upload } from '../dav/upload';
 import type { ClientDraft } from '../drafts/client-draft';
 import type { Engine } from '../engine';
+import { KeyedError } from '../error-keys';
 import type { ContactJSON, TaskJSON } from '../model-json';
 import { Dispatch } from '../sending/dispatch';
 import { recordSent } from '../sending/record-sent';
@@ -110,21 +111,26 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, Notes> = {
 
   async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
     if (!isStillNews(engine, task)) return;
+    const refusals: KeyedError[] = [];
     const noted = noteAnswer(task, engine, callOff).catch((error: unknown) => {
       if (callOff.aborted) throw error;
       engine.log.write('An answer was not noted in the calendar', error);
+      if (error instanceof KeyedError) refusals.push(error);
     });
     // The organizer waits for an answer, whatever becomes of the person's own calendar.
     await Promise.race([noted, pause(LONGEST_WAIT_FOR_CALENDAR, undefined, { ref: false })]);
     try {
       const event = storedEvent(engine, task);
       const served = servedBy((event && shownText(engine.store, event)) ?? task.ics);
-      if (!task.to || served.has(task.to.trim().toLowerCase())) return;
-      await send(engine, task, [task.to], notes, callOff, giveWay);
+      const isToldByServer = !task.to || served.has(task.to.trim().toLowerCase());
+      if (!isToldByServer) await send(engine, task, [task.to], notes, callOff, giveWay);
     } finally {
       // Other organizers wait, too.
       giveWay();
       await noted;
+    }
+    for (const { key, message } of refusals) {
+      throw new KeyedError(key === LOGIN_REFUSED ? key : 'calendar-refused', message);
     }
   },
 };

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { installHubForAccounts } from '../../../../testing/client-hub';
 import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
 import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
@@ -73,7 +73,19 @@ it('notes the answer on the message, as long as that is there', async () => {
   expect(queued).toEqual([]);
   mail.persist(new Message({ id: 'm', accountId: 'a', headerMessageId: 'h' }));
   await reply('a').onSuccess();
-  expect(queued).toMatchObject([
-    { modelId: 'm', pluginId: 'event-rsvp', value: { status: 'TENTATIVE' }, canBeUndone: false },
-  ]);
+  const note = {
+    ...{ modelId: 'm', pluginId: 'event-rsvp', value: { status: 'TENTATIVE' }, canBeUndone: false },
+  };
+  expect(queued).toMatchObject([note]);
+
+  // Also when only the calendar does not take the meeting: a second click would answer once more.
+  const showErrorDialog = vi.fn(async () => {});
+  vi.stubGlobal('AppEnv', { showErrorDialog });
+  reply('a').onError({ key: 'send-failed', debuginfo: 'No such user' });
+  reply('a').onError({ key: 'calendar-refused', debuginfo: 'Bad Request' });
+  await expect.poll(() => queued).toMatchObject([note, note]);
+  expect(showErrorDialog).toHaveBeenLastCalledWith(
+    { title: 'The event could not be saved', message: 'Bad Request' },
+    expect.anything(),
+  );
 });

@@ -12,6 +12,7 @@ import { Attributes } from '../attributes/attributes';
 import type { Event } from '../models/event';
 import { Message } from '../models/message';
 import { tellOfUndelivered } from './delivery-failure';
+import { tellOfRefusal } from './refusal';
 import { SyncbackMetadataTask } from './syncback-metadata-task';
 import { Task, type TaskError } from './task';
 
@@ -31,6 +32,9 @@ const attributes = {
   /** In milliseconds since 1970. */
   queuedAt: Attributes.Number({ modelKey: 'queuedAt' }),
 };
+
+/** The organizer has the answer, and the person's calendar does not have the meeting. */
+const CALENDAR_FAILURES = ['calendar-refused', 'login-refused'];
 
 interface Reply {
   readonly accountId: string;
@@ -93,7 +97,10 @@ export class EventRSVPTask extends Task {
   }
 
   override onError(error: TaskError): void {
-    tellOfUndelivered(this.subject, error);
+    if (!CALENDAR_FAILURES.includes(error.key)) return tellOfUndelivered(this.subject, error);
+    // The answer has left, and must not do so again at the next click.
+    void this.onSuccess();
+    tellOfRefusal(localized('The event could not be saved'), error);
   }
 
   override async onSuccess(): Promise<void> {
