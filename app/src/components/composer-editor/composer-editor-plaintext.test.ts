@@ -51,15 +51,15 @@ it('keeps the caret while the person is in another program', async () => {
 });
 
 it('wraps what is typed, and grows with it', async () => {
-  await open('> ');
+  await open('');
   await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
   const height = () => page.evaluate(() => document.querySelector('textarea')!.offsetHeight);
   const before = await height();
   const word = 'abcdefgh ';
   await page.keyboard.press('Control+End');
-  await page.keyboard.type(word.repeat(16).trim());
-  const line = `> ${word.repeat(7).trim()}\n`;
-  expect((await state()).replaceAll('\u200b', '')).toBe(`${line}${line}> abcdefgh abcdefgh|`);
+  await page.keyboard.type(word.repeat(24).trim());
+  const line = `${word.repeat(8).trim()}\n`;
+  expect((await state()).replaceAll('\u200b', '')).toBe(`${line}${line}${word.repeat(8).trim()}|`);
   expect(await height()).toBeGreaterThan(before);
 });
 
@@ -97,10 +97,10 @@ it('writes the word of an input method once, also where a line is wrapped', asyn
   await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
   await page.keyboard.type(' ');
   const input = await page.context().newCDPSession(page);
-  for (const text of ['に', 'にほ', 'にほん']) {
+  for (const text of ['ㅎ', '하', '한']) {
     const end = { selectionStart: text.length, selectionEnd: text.length };
     await input.send('Input.imeSetComposition', { text, ...end });
   }
-  await input.send('Input.insertText', { text: '日本' });
-  expect(await state()).toBe(`${'x'.repeat(70)}\n\u200b日本|`);
+  await input.send('Input.insertText', { text: '한국' });
+  expect(await state()).toBe(`${'x'.repeat(70)}\n\u200b한국|`);
 });

@@ -16,8 +16,8 @@ import type { PropsForPlugins } from './document-model';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { endOfDifference, PlaintextHistory } from './plaintext-history';
 import {
-  DEFAULT_LINE_WIDTH,
   endOfReplyText,
+  QUOTED_LINE_WIDTH,
   SOFT_NEWLINE,
   wrapPlaintextWithSelection,
 } from './plaintext';
@@ -127,7 +127,7 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
         ref={input}
         aria-label={localized('Message')}
         value={value}
-        cols={DEFAULT_LINE_WIDTH}
+        cols={QUOTED_LINE_WIDTH}
         wrap="hard"
         onChange={change}
         onCompositionEnd={change}

@@ -5,7 +5,10 @@ export const ZERO_WIDTH_SPACE = '\u200b';
 /** A line break that wrapping has put in, and takes out again. The ones that people type stay. */
 export const SOFT_NEWLINE = `\n${ZERO_WIDTH_SPACE}`;
 
-export const DEFAULT_LINE_WIDTH = 72;
+const DEFAULT_LINE_WIDTH = 72;
+
+/** Without its marks. Mail that was wrapped by others keeps its lines, however often it is quoted. */
+export const QUOTED_LINE_WIDTH = 100;
 
 const QUOTE_PREFIX = /^>+ /;
 
@@ -15,9 +18,13 @@ export interface SelectedText {
   readonly selectionEnd: number;
 }
 
+/** In these scripts a line ends anywhere, and not only where there happens to be a blank. */
+const WITHOUT_BLANKS = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
+
 /** Quotes a text once more. It then begins with an empty line. */
 export function deepenPlaintextQuote(text: string): string {
-  return `\n${text}`.replace(/\n(>*) ?/g, '\n$1> ');
+  // Only the blank behind a mark belongs to the quote. Others are indents, of code and tables.
+  return `\n${text}`.replace(/\n(?:(>+) ?)?/g, '\n$1> ');
 }
 
 export function wrapPlaintext(text: string, lineWidth = DEFAULT_LINE_WIDTH): string {
@@ -31,12 +38,15 @@ export function wrapPlaintextWithSelection(
   lineWidth = DEFAULT_LINE_WIDTH,
 ): SelectedText {
   const text = new WrappedText(lineWidth, [selectionStart, selectionEnd]);
+  text.mayBreak = !WITHOUT_BLANKS.test(lineAt(value, 0));
   for (let offset = 0; offset < value.length; offset++) {
     text.passOffset(offset);
     const character = value[offset]!;
     if (value.startsWith(SOFT_NEWLINE, offset)) text.addSoftBreak();
-    else if (character === '\n') text.endLine();
-    else if (character === ' ') text.startWord();
+    else if (character === '\n') {
+      text.endLine();
+      text.mayBreak = !WITHOUT_BLANKS.test(lineAt(value, offset + 1));
+    } else if (character === ' ') text.startWord();
     else if (character === ZERO_WIDTH_SPACE) offset += text.repeatedPrefix(value, offset + 1);
     else text.word += character;
   }
@@ -45,7 +55,16 @@ export function wrapPlaintextWithSelection(
   return { value: text.value, selectionStart: start!, selectionEnd: end! };
 }
 
+/** As somebody has typed it, with the soft breaks in it. */
+function lineAt(value: string, start: number): string {
+  let end = value.indexOf('\n', start);
+  while (end >= 0 && value.startsWith(SOFT_NEWLINE, end)) end = value.indexOf('\n', end + 1);
+  return value.slice(start, end < 0 ? undefined : end);
+}
+
 class WrappedText {
+  /** Whether its present line may be broken. */
+  mayBreak = true;
   /** With the space before it. */
   word = '';
   private line = '';
@@ -110,11 +129,16 @@ class WrappedText {
     const { word, length } = this;
     const prefix = this.prefix();
     this.word = '';
-    if (this.line.length + word.length <= this.lineWidth) {
+    const width = prefix
+      ? prefix.length + Math.max(QUOTED_LINE_WIDTH, this.lineWidth)
+      : this.lineWidth;
+    const trimmed = word.replace(/^ +| +$/g, '');
+    const isTooLong = prefix.length + trimmed.length > width;
+    // A long address fits on no line, and would only leave the one before it short or empty.
+    if (!this.mayBreak || isTooLong || this.line.length + word.length <= width) {
       this.line += word;
       return;
     }
-    const trimmed = word.replace(/^ +| +$/g, '');
     // A word that looks like the prefix would be taken for it the next time.
     const isQuoted = !word.trim().startsWith('>') || trimmed === prefix.trimEnd();
     this.startLine(SOFT_NEWLINE, (isQuoted ? prefix : '') + trimmed);
