@@ -28,6 +28,9 @@ vi.mock('../flux/stores/task-queue', () => ({
 }));
 vi.mock('../flux/observables/sources', () => ({ fromQuery: () => source.calendars }));
 
+const settings = { get: vi.fn() };
+vi.stubGlobal('AppEnv', { config: settings });
+
 it('waits for the calendars of a new account, and of no other', async () => {
   source.calendars = new BehaviorSubject<readonly Partial<Calendar>[]>([]);
   const coming = editableCalendarsSoon([]);
@@ -52,8 +55,11 @@ it('offers the calendars as they are listed, and those of colleagues last', () =
     calendar('a', 'Home', { order: 1 }),
     calendar('a', 'Hidden'),
   ];
-  const offered = getEditableCalendars(calendars, ['Hidden']).map(({ name }) => name);
-  expect(offered).toEqual(['Home', 'Choir', 'Studio', 'Kim']);
+  const offered = () => getEditableCalendars(calendars, ['Hidden']).map(({ name }) => name);
+  expect(offered()).toEqual(['Home', 'Choir', 'Studio', 'Kim']);
+  // New messages are written from there.
+  settings.get.mockReturnValue('b');
+  expect(offered()).toEqual(['Studio', 'Home', 'Choir', 'Kim']);
 });
 
 it.each([

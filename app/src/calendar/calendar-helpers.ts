@@ -1,6 +1,7 @@
 import { filter, firstValueFrom, map, takeUntil, timer } from 'rxjs';
 import { localTimeZone } from '../dates/local-dates';
 import { Actions } from '../flux/actions';
+import type { Account } from '../flux/models/account';
 import { Calendar } from '../flux/models/calendar';
 import { Event } from '../flux/models/event';
 import { fromQuery } from '../flux/observables/sources';
@@ -35,14 +36,22 @@ export interface NewCalendarEvent {
   readonly showAs?: 'busy' | 'free' | 'tentative';
 }
 
-/** New events go into the first one, unless the person chooses another. */
-export const getEditableCalendars = (
+/**
+ * New events go into the first one, unless the person chooses another. It is of the account from which they write new
+ * messages, if they have chosen one, whatever the order of the accounts.
+ */
+export function getEditableCalendars(
   calendars: readonly Calendar[],
   disabledCalendars: readonly string[],
-) =>
-  ownFirst(inOrderOf(AccountStore.accounts(), calendars)).filter(
+): readonly Calendar[] {
+  const chosen = AppEnv.config.get('core.sending.defaultAccountIdForSend');
+  const accounts = AccountStore.accounts();
+  const isChosen = ({ id }: Account) => id === chosen;
+  const ordered = [...accounts.filter(isChosen), ...accounts.filter(account => !isChosen(account))];
+  return ownFirst(inOrderOf(ordered, calendars)).filter(
     ({ id, readOnly }) => !readOnly && !disabledCalendars.includes(id),
   );
+}
 
 /** Waits for the first one while an account is new. */
 export async function editableCalendarsSoon(

@@ -18,6 +18,11 @@ export function CalendarSelector(props: CalendarSelectorProps) {
   const { calendars, accounts, disabledCalendars, selectedCalendarId, onChange } = props;
   const editable = getEditableCalendars(calendars, disabledCalendars);
   const accountIds = new Set(editable.map(({ accountId }) => accountId));
+  const labelOf = (accountId: string) =>
+    accounts.find(({ id }) => id === accountId)?.label ?? accountId;
+  // Closed, the control shows no group, and many servers call everybody's calendar the same.
+  const nameOf = ({ name, accountId }: Calendar) =>
+    accountIds.size > 1 ? `${name} (${labelOf(accountId)})` : name;
   const choose = (calendarId: string) => {
     const chosen = calendars.find(({ id }) => id === calendarId);
     if (chosen) onChange(chosen.id, chosen.accountId);
@@ -32,15 +37,12 @@ export function CalendarSelector(props: CalendarSelectorProps) {
         onChange={({ target }) => choose(target.value)}
       >
         {[...accountIds].map(accountId => (
-          <optgroup
-            key={accountId}
-            label={accounts.find(({ id }) => id === accountId)?.label ?? accountId}
-          >
+          <optgroup key={accountId} label={labelOf(accountId)}>
             {editable
               .filter(calendar => calendar.accountId === accountId)
-              .map(({ id, name }) => (
-                <option key={id} value={id} dir="auto">
-                  {name}
+              .map(calendar => (
+                <option key={calendar.id} value={calendar.id} dir="auto">
+                  {nameOf(calendar)}
                 </option>
               ))}
           </optgroup>
