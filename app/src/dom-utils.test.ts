@@ -123,19 +123,30 @@ describe('DOMUtils', () => {
   });
 });
 
-it('scrollIntoViewIfNeeded moves only what is out of view', async () => {
-  const [unmoved, moved] = await inBody(
-    `<div id="list" style="height: 100px; overflow: auto">
-       <p id="first">a</p><p style="height: 500px">b</p><p id="last">c</p>
+// Firefox lacks Chromium's own function for it.
+it.each(['', 'lacking'])(
+  'scrollIntoViewIfNeeded moves only what is out of view %s',
+  async lacking => {
+    const [unmoved, moved] = await inBody(
+      `<div id="list" class="${lacking}" style="height: 100px; overflow: auto">
+       <div style="height: 60px">a</div><div id="seen">b</div>
+       <div style="height: 500px">c</div><div id="last">d</div>
      </div>`,
-    () => {
-      const list = document.getElementById('list')!;
-      tested.scrollIntoViewIfNeeded(document.getElementById('first'));
-      const before = list.scrollTop;
-      tested.scrollIntoViewIfNeeded(document.getElementById('last'));
-      return [before, list.scrollTop];
-    },
-  );
-  expect(unmoved).toBe(0);
-  expect(moved).toBeGreaterThan(400);
-});
+      () => {
+        const list = document.getElementById('list')!;
+        const [seen, last] = ['seen', 'last'].map(id => document.getElementById(id)!);
+        if (list.className) {
+          for (const element of [seen, last]) {
+            Object.assign(element!, { scrollIntoViewIfNeeded: undefined });
+          }
+        }
+        tested.scrollIntoViewIfNeeded(seen);
+        const before = list.scrollTop;
+        tested.scrollIntoViewIfNeeded(last);
+        return [before, list.scrollTop];
+      },
+    );
+    expect(unmoved).toBe(0);
+    expect(moved).toBeGreaterThan(400);
+  },
+);

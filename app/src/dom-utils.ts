@@ -171,7 +171,8 @@ export function scrollIntoViewIfNeeded(
   if (element.scrollIntoViewIfNeeded) {
     element.scrollIntoViewIfNeeded(centerIfNeeded);
   } else {
-    element.scrollIntoView?.({ block: centerIfNeeded ? 'center' : 'nearest', inline: 'nearest' });
+    // "center" would also move what is in view.
+    element.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
   }
 }
 
