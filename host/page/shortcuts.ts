@@ -3,8 +3,8 @@ import { afterAllOthers } from './last-word';
 
 /** What text fields need of Chromium with Ctrl or Command held, and with Shift beside it. */
 const MOVES = ['ArrowDown', 'ArrowLeft', 'ArrowRight', 'ArrowUp', 'Home', 'End'];
-const EDITING = new Set([...'acvxyz', 'Backspace', 'Delete', 'Insert', 'Enter', ...MOVES]);
-const EDITING_WITH_SHIFT = new Set(['v', 'z', ...MOVES]);
+const EDITING = new Set([...'ACVXYZ', 'Backspace', 'Delete', 'Insert', 'Enter', ...MOVES]);
+const EDITING_WITH_SHIFT = new Set(['V', 'Z', ...MOVES]);
 
 /**
  * Chromium opens tabs, prints, searches and shows its tools on many keys. Our own shortcuts come
@@ -20,7 +20,8 @@ function isChromiumShortcut(event: KeyboardEvent): boolean {
   if (event.altKey) return true;
   // Chromium's own task list.
   if (event.key === 'Escape') return event.shiftKey;
-  const key = event.key.length === 1 ? event.key.toLowerCase() : event.key;
+  // By its code, a key is the same while a Russian or Greek layout is on.
+  const key = event.key.length === 1 ? String.fromCharCode(event.keyCode) : event.key;
   const editing = event.shiftKey ? EDITING_WITH_SHIFT : EDITING;
   return (event.ctrlKey || event.metaKey) && !editing.has(key);
 }

@@ -116,7 +116,7 @@ export class FileChooser {
     else if (event.key === 'Enter' && inField) void this.accept();
     else if (event.key === 'ArrowUp' && event.altKey) this.openParent();
     else if (event.key === 'Backspace' && !inField) this.openParent();
-    else if (event.key === 'h' && event.ctrlKey) this.hidden.click();
+    else if (event.ctrlKey && String.fromCharCode(event.keyCode) === 'H') this.hidden.click();
     else return;
     event.preventDefault();
   }

@@ -124,7 +124,7 @@ export class FileList {
     }[event.key];
     if (target !== undefined) this.moveTo(target, event.shiftKey);
     else if (event.key === 'Enter') this.options.activated();
-    else if (event.key === 'a' && event.ctrlKey) this.selectAll();
+    else if (event.ctrlKey && String.fromCharCode(event.keyCode) === 'A') this.selectAll();
     else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) this.find(event.key);
     else return;
     event.preventDefault();

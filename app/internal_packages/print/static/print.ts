@@ -36,5 +36,6 @@ onClick('print-button', () => printWithoutWaiting(window));
 onClick('print-pdf-button', () => printToPDF(''));
 named('close-button').addEventListener('click', () => close());
 addEventListener('keydown', event => {
-  if (event.key === 'p' && (event.ctrlKey || event.metaKey)) named('print-button').click();
+  const isP = String.fromCharCode(event.keyCode) === 'P';
+  if (isP && (event.ctrlKey || event.metaKey)) named('print-button').click();
 });
