@@ -32,6 +32,7 @@ const KEY_SYMBOLS: Readonly<Record<string, number>> = {
   Home: 0xff50,
   End: 0xff57,
   Left: 0xff51,
+  Down: 0xff54,
   Delete: 0xffff,
 };
 

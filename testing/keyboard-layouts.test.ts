@@ -62,3 +62,30 @@ it.each([
   await expect.poll(() => field().textContent()).toBe('');
   await press('Escape');
 });
+
+it.each(['us', 'ua'])(
+  'looks for other words after a search, with the layout "%s"',
+  async layout => {
+    await useLayout('us');
+    await click(field());
+    await press(...'garden', 'Return');
+    await row('Lunch').waitFor({ state: 'detached', ...patiently });
+    await useLayout(layout);
+    await press('Control_L+a', 'Delete');
+    await useLayout('us');
+    await press(...'lunch', 'Return');
+    await row('Garden')
+      .first()
+      .waitFor({ state: 'detached', ...patiently });
+    await row('Lunch').waitFor(patiently);
+    expect(await field().textContent()).toBe('lunch');
+    // After any other key it selects mail.
+    await press('Down', 'Control_L+a');
+    await page.locator('.thread-list .list-item.selected').waitFor(patiently);
+    await press('Escape');
+    const clear = page.getByRole('button', { name: 'Clear Search' });
+    await clear.waitFor(patiently);
+    await click(clear);
+    await row('Garden shed').waitFor(patiently);
+  },
+);

@@ -14,6 +14,7 @@ import { initialQueryOf } from './initial-query';
 import { TokenSuggestionsForEmpty, type Suggestion } from './search-bar-util';
 import { SearchMailboxPerspective } from './search-mailbox-perspective';
 import { SearchStore } from './search-store';
+import { ifNextKeySelectsAll } from './select-all-next';
 import { SortMenu } from './sort-menu';
 import { SuggestionList } from './suggestion-list';
 import { queryWithSuggestion, suggestionsFor } from './suggestions-for-query';
@@ -199,6 +200,8 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
     Actions.searchQuerySubmitted(query);
     this.field.current!.blur();
     focusListInSight();
+    // The words still stand in the field, and whoever looks for others marks them first.
+    ifNextKeySelectsAll(() => this.field.current?.selectAll());
   }
 
   private select(selectedIdx: number) {

@@ -87,10 +87,14 @@ export class TokenizingContenteditable extends Component<TokenizingContenteditab
 
   /** With the caret behind the text. */
   focus(): void {
+    this.selectAll();
+    getSelection()!.collapseToEnd();
+  }
+
+  selectAll(): void {
     const text = this.textLayer.current!;
     text.focus();
     getSelection()!.selectAllChildren(text);
-    getSelection()!.collapseToEnd();
   }
 
   blur(): void {
