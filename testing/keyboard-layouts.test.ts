@@ -89,3 +89,21 @@ it.each(['us', 'ua'])(
     await row('Garden shed').waitFor(patiently);
   },
 );
+
+it('takes a new shortcut that works with every layout', async () => {
+  await useLayout('ua');
+  await page.evaluate(() => AppEnv.commands.dispatch('core:show-keybindings'));
+  const archive = page.locator('.shortcut', { hasText: 'Archive' }).first();
+  await archive.waitFor(patiently);
+  await click(archive);
+  await page.locator('.shortcut.recording').waitFor(patiently);
+  await press('q');
+  const bound = () =>
+    page.evaluate(() => AppEnv.keymaps.getBindingsForCommand('core:archive-item'));
+  await expect.poll(bound, patiently).toEqual(['q']);
+  await press('Escape');
+  await page.locator('.preferences-wrap').waitFor({ state: 'detached', ...patiently });
+  await click(row('Lunch').locator('.checkmark'));
+  await press('q');
+  await row('Lunch').waitFor({ state: 'detached', ...patiently });
+});

@@ -283,6 +283,7 @@ export type { TrackingEvent } from '../services/tracking/tracking-event';
 export { closeByGoingBack } from '../platform/back-button';
 export { noteFocus } from '../platform/former-focus';
 export { focusListInSight } from '../services/list-in-sight';
+export { latinCharacter } from '../keymaps/latin-character';
 export { isDeletionWanted } from '../services/deletion-question';
 export * as BrowserMessages from '../services/browser-messages';
 export * as EmlUtils from '../services/eml-utils';

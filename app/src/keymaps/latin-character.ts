@@ -15,7 +15,10 @@ const SIGNS: Readonly<Record<string, string>> = {
  *
  * @param character what the key has written, or the name of a key that writes nothing
  */
-export function latinCharacter(character: string, { code, shiftKey }: KeyboardEvent): string {
+export function latinCharacter(
+  character: string,
+  { code, shiftKey }: Pick<KeyboardEvent, 'code' | 'shiftKey'>,
+): string {
   const isForeign = /^[\p{L}\p{M}]$/u.test(character) && !/\p{Script=Latin}/u.test(character);
   if (!isForeign) return character;
   const letter = /^Key([A-Z])$/.exec(code)?.[1];

@@ -1,3 +1,5 @@
+import { latinCharacter } from 'quenby-exports';
+
 /** Keys that give no character, by their code, as keymaps name them. */
 const NAMES: Readonly<Record<number, string>> = {
   8: 'backspace',
@@ -48,7 +50,7 @@ type Modifier = 'shift' | 'alt' | 'ctrl' | 'meta';
 
 export type KeyEvent = Pick<
   KeyboardEvent,
-  'key' | 'keyCode' | 'shiftKey' | 'altKey' | 'ctrlKey' | 'metaKey'
+  'key' | 'code' | 'keyCode' | 'shiftKey' | 'altKey' | 'ctrlKey' | 'metaKey'
 >;
 
 /**
@@ -56,7 +58,8 @@ export type KeyEvent = Pick<
  * is none where it only helps to type a character, such as "?".
  */
 export function keyAndModifiersForEvent(event: KeyEvent): [key: string, modifiers: Modifier[]] {
-  const { key, keyCode } = event;
+  const { keyCode } = event;
+  const key = latinCharacter(event.key, event);
   const held = (['ctrl', 'alt', 'shift', 'meta'] as const).filter(name => event[`${name}Key`]);
   const name = NAMES[keyCode] ?? (/^F\d+$/.test(key) ? key.toLowerCase() : undefined);
   if (name) return [name, held];

@@ -3,7 +3,8 @@ import { keyAndModifiersForEvent, type KeyEvent } from './key-names';
 import { textOfKeystrokes } from './keystroke-text';
 
 const { platform } = vi.hoisted(() => ({ platform: { name: 'linux' } }));
-vi.mock('quenby-exports', () => ({
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../../../src/keymaps/latin-character')),
   localized: (text: string) => text,
   Platform: {
     hasMacKeys: () => platform.name === 'darwin',
@@ -19,6 +20,7 @@ it.each<[pressed: Partial<KeyEvent>, name: string, modifiers: string[]]>([
   [{ key: '?', keyCode: 191, shiftKey: true, ctrlKey: true }, '/', ['ctrl', 'shift']],
   [{ key: 'å', keyCode: 65, altKey: true }, 'a', ['alt']], // what macOS types with it
   [{ key: 'ö', keyCode: 192 }, 'ö', []],
+  [{ key: 'Й', code: 'KeyQ', keyCode: 81, shiftKey: true }, 'q', ['shift']], // as the keymaps hear it
   [{ key: 'Escape', keyCode: 27 }, 'esc', []],
   [{ key: 'F5', keyCode: 116, metaKey: true }, 'f5', ['meta']],
   [{ key: 'Control', keyCode: 17, ctrlKey: true }, 'ctrl', ['ctrl']],

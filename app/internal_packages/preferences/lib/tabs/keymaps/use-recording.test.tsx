@@ -4,7 +4,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { removeRendered, render } from '../../../../../../testing/render';
 import { useRecording } from './use-recording';
 
-vi.mock('quenby-exports', () => ({ Platform: { hasMacKeys: () => false } }));
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../../../src/keymaps/latin-character')),
+  Platform: { hasMacKeys: () => false },
+}));
 
 beforeEach(() => {
   vi.useFakeTimers();
