@@ -50,7 +50,7 @@ it('reads a card', () => {
   expect(parse(contactOf(CARD))).toMatchObject({
     metadata: { origin: 'CardDAV', readonly: false },
     data: {
-      name: { displayName: 'Dr. Ann Lee', givenName: 'Ann', familyName: 'Lee' },
+      name: { displayName: 'Dr. Ann Marie Lee', givenName: 'Ann', familyName: 'Lee' },
       ...{ company: 'Fieldwork', title: 'Surveyor Maps', nicknames: false, urls: false },
       phoneNumbers: [
         { value: '+1 555', type: 'CELL' },
@@ -81,9 +81,9 @@ it('knows people by their full name when a card has no other', () => {
 it('writes only what was changed, and leaves the rest as other programs wrote it', () => {
   expect(change(data => data)).toMatchObject({ gone: [], fresh: [] });
   expect(change(({ name }) => ({ name: { ...name, givenName: 'Anna' } }))).toEqual({
-    name: 'Anna Lee',
+    name: 'Dr. Anna Marie Lee',
     gone: ['N:Lee;Ann;Marie;Dr.;', 'FN:Dr. Ann Marie Lee'],
-    fresh: ['N:Lee;Anna;Marie;Dr.;', 'FN:Anna Lee'],
+    fresh: ['N:Lee;Anna;Marie;Dr.;', 'FN:Dr. Anna Marie Lee'],
   });
   expect(change(() => ({ company: 'Inn; Out', title: 'Pilot' }))).toMatchObject({
     gone: ['ORG:Fieldwork;Maps', 'TITLE:Surveyor;Maps'],
@@ -93,6 +93,28 @@ it('writes only what was changed, and leaves the rest as other programs wrote it
     gone: ['EMAIL;TYPE=INTERNET:ann@example.org', 'NOTE:Likes tea\\, cake\\nand maps'],
     fresh: [],
   });
+});
+
+it.each([
+  ['田中;健二', '田中 健二', { givenName: '健治' }, '田中 健治'],
+  ['王;小明', '王小明', { familyName: '黄' }, '黄小明'],
+  ['Nagy;Anna', 'Nagy Anna', { givenName: 'Anikó' }, 'Nagy Anikó'],
+  ['Петренко;Ольга', 'Петренко Ольга Іванівна', { givenName: 'Оля' }, 'Петренко Оля Іванівна'],
+  ['Lee;Ann', 'Lee, Ann', { familyName: '' }, 'Ann'],
+  // Not where another name stands, or none.
+  ['Hill;Robert', 'Bob Hill', { givenName: 'Rupert' }, 'Rupert Hill'],
+  ['Nagy;Anna', 'Nagy Anna', { familyName: 'Kis', givenName: 'Éva' }, 'Kis Éva'],
+  ['Thomas;Thomas', 'Thomas Thomas', { familyName: 'Hill' }, 'Thomas Hill'],
+  ['Lee;', 'Lee', { givenName: 'Ann' }, 'Ann Lee'],
+  ['田中;', '田中', { givenName: '健二' }, '田中 健二'],
+])('corrects %s in "%s" by %j', (parts, fullName, changes, corrected) => {
+  const contact = contactOf(
+    CARD.replace(/^N:.*/m, `N:${parts};;;`).replace('Dr. Ann Marie Lee', fullName),
+  );
+  const { name } = parse(contact).data;
+  expect(name?.displayName).toBe(fullName);
+  const edited = apply(contact, { name: { ...name, ...changes } });
+  expect([edited.name, parse(edited).data.name?.displayName]).toEqual([corrected, corrected]);
 });
 
 it('keeps what else is known of entries that stay', () => {

@@ -3,7 +3,7 @@ import { CARD_LISTS } from './card-lists';
 import type { ContactFormData, NameRecord, ParsedContactInfo } from './contact-form-data';
 import { photoOfCard } from './photo-of-card';
 import {
-  formatDisplayName,
+  correctedName,
   nameOfText,
   parseName,
   parseValueAndTypeCollection,
@@ -35,10 +35,8 @@ export function fromVCF({ vcf }: { readonly vcf: string }): ParsedContactInfo {
   const text = (name: string) => ContentLines.plainText(first(name)?.value ?? '');
   const birthday = first('BDAY');
   const photoURL = photoOfCard(lines);
-  const name = parseName(first('N'));
   const data: ContactFormData = {
-    // Many programs write the full name alone.
-    name: name.displayName ? name : nameOfText(text('FN').trim()),
+    name: nameIn(lines),
     company: partsOf(first('ORG')?.value)[0]!,
     nicknames: parseValueAndTypeCollection(all('NICKNAME')),
     title: removeRandomSemicolons(text('TITLE')),
@@ -53,6 +51,17 @@ export function fromVCF({ vcf }: { readonly vcf: string }): ParsedContactInfo {
   return { metadata: { origin: 'CardDAV', readonly: false }, data };
 }
 
+function nameIn(lines: readonly ContentLine[]): Required<NameRecord> {
+  const name = parseName(lines.find(line => line.name === 'N'));
+  const fullName = fullNameIn(lines);
+  // Many programs write the full name alone.
+  if (!name.displayName) return nameOfText(fullName);
+  return { ...name, displayName: fullName || name.displayName };
+}
+
+const fullNameIn = (lines: readonly ContentLine[]) =>
+  ContentLines.plainText(lines.find(line => line.name === 'FN')?.value ?? '').trim();
+
 /** Writes the changed fields into the contact's card. */
 export function applyToVCF(contact: Contact, changes: ContactFormData): void {
   if (contact.source !== 'carddav' || contact.info?.vcf === undefined) {
@@ -65,7 +74,7 @@ export function applyToVCF(contact: Contact, changes: ContactFormData): void {
     if (write) lines = write(lines, value);
     else console.log(`Unsure of how to apply changes to ${field}`);
   }
-  if (changes.name) contact.name = formatDisplayName(changes.name);
+  if (changes.name) contact.name = fullNameIn(lines);
   contact.info.vcf = ContentLines.writeComponent({ ...card, lines });
 }
 
@@ -92,8 +101,8 @@ function writeName(lines: readonly ContentLine[], name: NameRecord): readonly Co
     Math.max(NAME_PARTS, former.length),
   );
   const parts = valueOfParts([name.familyName, name.givenName, ...others]);
-  const displayName = ContentLines.escapedText(formatDisplayName(name));
-  return setSingle('FN', setSingle('N', lines, parts), displayName);
+  const fullName = correctedName(fullNameIn(lines), nameIn(lines), name);
+  return setSingle('FN', setSingle('N', lines, parts), ContentLines.escapedText(fullName));
 }
 
 const isDate = (line: ContentLine) =>

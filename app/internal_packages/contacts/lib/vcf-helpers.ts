@@ -249,9 +249,8 @@ export function parseName(line: ContentLine | undefined): Required<NameRecord> {
   const [familyName = '', givenName = '', , honorificPrefix = '', honorificSuffix = ''] = partsOf(
     line?.value,
   );
-  const displayName = [honorificPrefix, givenName, familyName, honorificSuffix]
-    .filter(Boolean)
-    .join(' ');
+  const name = formatDisplayName({ givenName, familyName });
+  const displayName = [honorificPrefix, name, honorificSuffix].filter(Boolean).join(' ');
   return { displayName, givenName, familyName, honorificPrefix, honorificSuffix };
 }
 
@@ -267,8 +266,49 @@ export function nameOfText(text: string): Required<NameRecord> {
   };
 }
 
-export const formatDisplayName = ({ givenName = '', familyName = '' }: NameRecord) =>
-  `${givenName} ${familyName}`.trim();
+/** Of Japanese, Chinese and Korean names, whose family name comes first. */
+const EASTERN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u;
+
+export function formatDisplayName(
+  { givenName = '', familyName = '' }: NameRecord,
+  hasFamilyFirst = EASTERN.test(familyName + givenName),
+): string {
+  const parts = hasFamilyFirst ? [familyName, givenName] : [givenName, familyName];
+  return parts.join(' ').trim();
+}
+
+/**
+ * The full name after one of its parts has changed. Only that part is written anew, where it stands: in which order
+ * the others come, and what is between them, is the person's own.
+ */
+export function correctedName(fullName: string, former: NameRecord, name: NameRecord): string {
+  const [family, given] = [
+    placeIn(fullName, former.familyName),
+    placeIn(fullName, former.givenName),
+  ];
+  const hasFamilyFirst = family && given ? family.index < given.index : undefined;
+  let corrected = fullName;
+  for (const part of ['familyName', 'givenName'] as const) {
+    const [before, after] = [former[part] ?? '', name[part] ?? ''];
+    if (before === after) continue;
+    const place = placeIn(corrected, before);
+    if (!place) return formatDisplayName(name, hasFamilyFirst);
+    corrected =
+      corrected.slice(0, place.index) + after + corrected.slice(place.index + before.length);
+  }
+  return corrected.replace(/\s+/g, ' ').replace(/^[\s,]+|[\s,]+$/g, '');
+}
+
+/** Null for a part that is not in the name, or may be one of several words there. */
+function placeIn(fullName: string, part = ''): { readonly index: number } | null {
+  if (!part) return null;
+  const text = part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+  // Those names have no space between their parts.
+  const isWord = !EASTERN.test(part);
+  const whole = isWord ? `(?<![\\p{L}\\p{M}])${text}(?![\\p{L}\\p{M}])` : text;
+  const places = [...fullName.matchAll(new RegExp(whole, 'gu'))];
+  return places.length === 1 ? places[0]! : null;
+}
 
 /** Some programs write a title and a department as one value. */
 export const removeRandomSemicolons = (text: string) =>
