@@ -4,8 +4,9 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { removeRendered, render } from '../../../../testing/render';
 import { SignatureComposerDropdown } from './signature-composer-dropdown';
 
-vi.mock('quenby-component-kit', () => ({
+vi.mock('quenby-component-kit', async () => ({
   ButtonDropdown: () => null,
+  ComposerSupport: await import('../../../src/components/composer-editor/text-direction'),
   RetinaImg: Object.assign(() => null, { Mode: {} }),
 }));
 vi.mock('quenby-exports', async () => ({

@@ -12,5 +12,5 @@ const OWN_ICONS = Platform.resolveAssetURL('quenby://composer-signature/assets/'
 export function SignaturePreview({ html, ...passedOn }: SignaturePreviewProps) {
   const safe = SanitizeTransformer.runSyncForAppDocument(html);
   const __html = SIGNATURE_ICONS ? safe.replaceAll(SIGNATURE_ICONS, OWN_ICONS) : safe;
-  return <div {...passedOn} dangerouslySetInnerHTML={{ __html }} />;
+  return <div dir="auto" {...passedOn} dangerouslySetInnerHTML={{ __html }} />;
 }

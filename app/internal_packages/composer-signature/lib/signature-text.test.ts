@@ -7,6 +7,7 @@ vi.mock('quenby-exports', () => import('../../../src/regexp-utils'));
 vi.mock('quenby-component-kit', async () => ({
   ComposerSupport: {
     Conversion: await import('../../../src/components/composer-editor/conversion'),
+    ...(await import('../../../src/components/composer-editor/text-direction')),
     BaseBlockPlugins: await import('../../../src/components/composer-editor/quoted-text'),
   },
 }));
@@ -30,6 +31,15 @@ it.each([
   [`Hi<signature id="old">A${old}B</signature>`, `Hi${fresh}`],
 ])('signs %j', (body, signed) => {
   expect(applySignature(body, { id: 'sig-1', body: 'Yours, $& Ann' })).toBe(signed);
+});
+
+it('has a Hebrew signature begin at the right, and takes the place of it later', () => {
+  const body = '<p>דנה, Quince Ltd.</p>';
+  const signed = applySignature('Hi', { id: 'he', body });
+  expect(signed).toBe(`Hi<br/><signature id="he"><div dir="rtl">${body}</div></signature>`);
+  expect(applySignature(signed, { id: 'sig-1', body: 'Ann' })).toBe(
+    'Hi<br/><signature id="sig-1">Ann</signature>',
+  );
 });
 
 it('takes only the own signature away', () => {

@@ -41,7 +41,14 @@ export function applySignature(
   const quote = body.slice(start);
   if (!signature) return text + quote;
   const spacer = isSigned || countTrailingBreaks(text) >= 2 ? '' : '<br/>';
-  return `${text}${spacer}<signature id="${signature.id}">${signature.body}</signature>${quote}`;
+  const content = withDirection(signature.body);
+  return `${text}${spacer}<signature id="${signature.id}">${content}</signature>${quote}`;
+}
+
+/** Within the element, which is only known without further attributes. */
+function withDirection(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  return ComposerSupport.isRightToLeft(body.textContent) ? `<div dir="rtl">${html}</div>` : html;
 }
 
 /** Only the element itself goes: behind it there can be text, or a quote in which others have signed. */

@@ -133,6 +133,8 @@ export class ComposerHeader extends Component<ComposerHeaderProps, ComposerHeade
           id="composer-subject"
           name="subject"
           autoComplete="off"
+          // An empty field keeps to the interface.
+          dir={draft.subject ? 'auto' : undefined}
           placeholder={localized('Subject')}
           value={draft.subject}
           onChange={event => session.changes.add({ subject: event.target.value })}

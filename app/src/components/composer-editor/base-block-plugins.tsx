@@ -1,5 +1,5 @@
 import { createElement, type ReactNode } from 'react';
-import { Node, Range } from 'slate';
+import { Range } from 'slate';
 import { autoReplace } from './auto-replace';
 import {
   CODE_TYPE,
@@ -21,7 +21,7 @@ import { selectAll } from './folded-quote';
 import { EditListPlugin, type ListType } from './list-editing';
 import { firstNumberOf } from './list-numbers';
 import { BLOCKQUOTE_TYPE } from './quoted-text';
-import { isRightToLeft } from './text-direction';
+import { isRightToLeft, leadingText } from './text-direction';
 import { BuildToggleButton, type ToggleButton } from './toolbar-component-factories';
 
 export { EditListPlugin } from './list-editing';
@@ -53,10 +53,12 @@ const QUOTE_STYLE = {
   paddingLeft: '1ex',
 };
 
-const drawnAs =
-  (tagName: string) =>
-  ({ attributes, children }: NodeProps) =>
-    createElement(tagName, attributes, children);
+/** The editor gives the direction to what it draws. */
+const attributesOf = ({ node, attributes }: NodeProps): object =>
+  attributes ?? { dir: isRightToLeft(leadingText(node)) ? 'rtl' : undefined };
+
+const drawnAs = (tagName: string) => (props: NodeProps) =>
+  createElement(tagName, attributesOf(props), props.children);
 
 const listButton = (type: ListType, iconClass: string): ToggleButton => ({
   iconClass,
@@ -80,9 +82,8 @@ export const BLOCK_CONFIG: Readonly<Record<string, BlockConfig>> = {
         );
       }
       if (nodeIsEmpty(node)) return <br />;
-      const isRTL = isLeafBlock(node) && isRightToLeft(Node.string(node));
       return (
-        <div className={className} dir={isRTL ? 'rtl' : undefined}>
+        <div className={className} {...attributesOf({ node, children })}>
           {children}
         </div>
       );
@@ -91,11 +92,12 @@ export const BLOCK_CONFIG: Readonly<Record<string, BlockConfig>> = {
   blockquote: {
     type: BLOCKQUOTE_TYPE,
     tagNames: ['blockquote'],
-    render: ({ node, attributes, children, targetIsHTML }) => {
+    render: ({ targetIsHTML, ...props }) => {
+      const { node, children } = props;
       const isOfReply = stringData(node.data, 'className').split(' ').includes(QUOTE_CLASS);
       const look = targetIsHTML && isOfReply && { className: QUOTE_CLASS, style: QUOTE_STYLE };
       return (
-        <blockquote {...attributes} spellCheck={false} {...look}>
+        <blockquote {...attributesOf(props)} spellCheck={false} {...look}>
           {children}
         </blockquote>
       );
@@ -123,9 +125,13 @@ export const BLOCK_CONFIG: Readonly<Record<string, BlockConfig>> = {
   ol_list: {
     type: 'ol_list',
     tagNames: ['ol'],
-    render: ({ node, attributes, children }) => (
-      <ol {...attributes} start={firstNumberOf(node)} type={node.data?.numbering as 'a'}>
-        {children}
+    render: props => (
+      <ol
+        {...attributesOf(props)}
+        start={firstNumberOf(props.node)}
+        type={props.node.data?.numbering as 'a'}
+      >
+        {props.children}
       </ol>
     ),
     button: listButton('ol_list', 'fa fa-list-ol'),

@@ -126,6 +126,8 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
       <textarea
         ref={input}
         aria-label={localized('Message')}
+        // Each paragraph runs as it begins. An empty text keeps to the interface.
+        dir={value ? 'auto' : undefined}
         value={value}
         cols={QUOTED_LINE_WIDTH}
         wrap="hard"

@@ -265,6 +265,14 @@ describe('typing', () => {
     );
   });
 
+  it('numbers lines from right to left where these run so', async () => {
+    await open('');
+    await type('1. שלום<Enter>b<Enter><Enter>- a');
+    const lists = page.locator('[data-slate-editor] :is(ol, ul)');
+    const directions = lists.evaluateAll(all => all.map(each => getComputedStyle(each).direction));
+    expect(await directions).toEqual(['rtl', 'ltr']);
+  });
+
   it('goes on in plain text below a heading', async () => {
     await open('<h1>a</h1>');
     await type('<Enter>b');

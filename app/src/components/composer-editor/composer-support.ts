@@ -6,4 +6,5 @@ export type { LiveEditor } from './document-model';
 export type { EditorChange, EditorValue } from './editor-value';
 export { FRAGMENT_TYPE } from './clipboard';
 export { leavesTextAlone } from './editor-value';
+export { isRightToLeft } from './text-direction';
 export { hasTemplateField } from './template-fields';

@@ -54,6 +54,10 @@ it.each([
     '<blockquote spellcheck="false" class="gmail_quote" style="margin:0 0 0 .8ex;border-left:1px #ccc solid;padding-left:1ex">a</blockquote><blockquote spellcheck="false">b</blockquote>',
   ],
   ['<div dir="ltr">שלום, Ann</div>', '<div dir="rtl">שלום, Ann</div>'],
+  [
+    '<h1>שלום</h1><ul><li>אחת</li><li>two</li></ul><ol><li>one</li></ol>',
+    '<h1 dir="rtl">שלום</h1><ul dir="rtl"><li><div dir="rtl">אחת</div></li><li>two</li></ul><ol><li>one</li></ol>',
+  ],
   ['<ul><li>a<ul><li><p>b</p></li></ul></li></ul>', '<ul><li>a<ul><li>b</li></ul></li></ul>'],
   ['<ol start="3"><li>a</li></ol>', '<ol start="3"><li>a</li></ol>'],
   [

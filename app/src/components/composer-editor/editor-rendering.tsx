@@ -1,5 +1,4 @@
 import { use, useMemo, type HTMLAttributes, type ReactElement, type ReactNode } from 'react';
-import { Node } from 'slate';
 import { IS_ANDROID } from 'slate-dom';
 import {
   useFocused,
@@ -9,10 +8,12 @@ import {
   type RenderLeafProps,
 } from 'slate-react';
 import { isRTL } from '../../intl';
-import { isLeafBlock, isVoid, type EditorElement, type LiveEditor } from './document-model';
+import { isVoid, type EditorElement, type LiveEditor } from './document-model';
 import { FoldedQuotesContext } from './draft-context';
 import type { ComposerEditorPlugin, MarkProps, NodeProps } from './editor-plugin';
+import { isList } from './list-editing';
 import { isQuoteNode } from './quoted-text';
+import { isRightToLeft, leadingText } from './text-direction';
 
 /** Draws nodes and formats as the first plug-in does that knows them. */
 export function useDrawing(plugins: readonly ComposerEditorPlugin[], editor: LiveEditor) {
@@ -68,10 +69,15 @@ class Drawing {
 
 type Attributes = RenderElementProps['attributes'];
 
-/** The editor marks text from right to left. Where the interface runs so too, the other is special. */
+/**
+ * The editor by itself only marks lines from right to left, and no lists. Where the interface runs so too, the
+ * other direction is special.
+ */
 function withDirection(node: EditorElement, attributes: Attributes): Attributes {
-  const isForeign =
-    isRTL && !attributes.dir && isLeafBlock(node) && /\p{L}/u.test(Node.string(node));
+  if (attributes.dir || !(isRTL || isList(node))) return attributes;
+  const text = leadingText(node);
+  if (isRightToLeft(text)) return { ...attributes, dir: 'rtl' };
+  const isForeign = isRTL && /\p{L}/u.test(text);
   return isForeign ? ({ ...attributes, dir: 'ltr' } as unknown as Attributes) : attributes;
 }
 
