@@ -99,6 +99,9 @@ it('announces new mail, and opens it in the main window from out of sight', asyn
   notifications.click(id);
   await expect.poll(isVisible, patiently).toBe(true);
   await page.locator('.message-subject', { hasText: 'Lunch <b>&</b> more' }).first().waitFor();
+  // The other account's mail stays in the list behind it.
+  const listed = () => AppEnv.savedState.perspective.accountIds;
+  expect(await page.evaluate(listed)).toEqual(trialAccounts.map(({ life }) => life));
 });
 
 it('takes a notification away when the mail is read elsewhere', async () => {

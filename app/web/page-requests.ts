@@ -2,6 +2,7 @@
 import { Actions } from '../src/flux/actions';
 import { Thread } from '../src/flux/models/thread';
 import { DatabaseStore } from '../src/flux/stores/database-store';
+import { FocusedPerspectiveStore } from '../src/flux/stores/focused-perspective-store';
 import { hub } from '../src/global/hub';
 import { deliverBrowserIpc } from '../src/platform/ipc';
 
@@ -39,7 +40,7 @@ async function openThread(threadId: string): Promise<void> {
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     const thread = await DatabaseStore.find<Thread>(Thread, threadId);
     if (thread) {
-      Actions.ensureCategoryIsFocused('inbox', thread.accountId);
+      FocusedPerspectiveStore.listThread(thread);
       Actions.setFocus({ collection: 'thread', item: thread });
       return;
     }

@@ -81,7 +81,7 @@ class ActivityEventStoreClass extends QuenbyStore {
       void AppEnv.showErrorDialog(localized("Can't find the selected thread in your mailbox"));
       return;
     }
-    Actions.ensureCategoryIsFocused('sent', thread.accountId);
+    Actions.ensureCategoryIsFocused('sent', FocusedPerspectiveStore.sidebarAccountIds());
     Actions.setFocus({ collection: 'thread', item: thread });
   }
 

@@ -30,7 +30,6 @@ vi.mock('quenby-exports', async () => {
       sendQuickReply: noted('reply'),
       queueTasks: noted('tasks'),
       popToRootSheet: noted('root'),
-      ensureCategoryIsFocused: noted('folder'),
       setFocus: noted('focus'),
     },
     DatabaseStore: {
@@ -41,6 +40,7 @@ vi.mock('quenby-exports', async () => {
       findAll: async (_class: object, [matcher]: [{ evaluate(model: object): boolean }]) =>
         [...threads.values()].filter(each => matcher.evaluate(each)),
     },
+    FocusedPerspectiveStore: { listThread: noted('list') },
     NativeNotifications: { displayNotification: display, displaySummaryNotification: display },
     SoundRegistry: { playSound: (name: string) => played.push(name) },
     TaskFactory: {
@@ -225,7 +225,7 @@ it.each<[Partial<NotificationActivation>, (thread: Thread) => unknown[][]]>([
     item => [
       ['window'],
       ['root', undefined],
-      ['folder', 'inbox'],
+      ['list', item],
       ['focus', { collection: 'thread', item }],
     ],
   ],

@@ -1,5 +1,6 @@
 import {
   Actions,
+  FocusedPerspectiveStore,
   TaskFactory,
   localized,
   type Message,
@@ -53,6 +54,6 @@ function openThread(thread: Thread | undefined): void {
   }
   // Preferences may lie over the list.
   Actions.popToRootSheet();
-  Actions.ensureCategoryIsFocused('inbox', thread.accountId);
+  FocusedPerspectiveStore.listThread(thread);
   Actions.setFocus({ collection: 'thread', item: thread });
 }

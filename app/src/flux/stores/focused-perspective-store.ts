@@ -92,8 +92,10 @@ class FocusedPerspectiveStoreClass extends QuenbyStore<[PerspectiveChange]> {
 
   /** For a conversation that is about to be opened from elsewhere: it is to stand in the list behind it. */
   listThread(thread: Thread): void {
-    const isListed = this.focused.hasThread(thread);
-    this.focusWithItsAccounts(isListed ? this.focused : MailboxPerspective.forThread(thread));
+    // With the inbox of one account alone, people would believe that the others have no mail.
+    const usual = [this.focused, MailboxPerspective.forInbox(this.sidebarAccountIds())];
+    const list = usual.find(each => each.hasThread(thread)) ?? MailboxPerspective.forThread(thread);
+    this.focusWithItsAccounts(list);
   }
 
   private defaultAccountIds(): string[] {
