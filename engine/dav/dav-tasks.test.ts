@@ -371,6 +371,29 @@ describe('changes of events and to-dos', () => {
     expect(invited.map(({ icsuid }) => icsuid)).toEqual(['lunch']);
   }, 60_000);
 
+  it('keep beside a series the one date that two programs have changed, and no other', async () => {
+    const engine = await ready();
+    const withDate = (ics: string, room: string) => {
+      const date = lunch
+        .replace(/RRULE.*/, `RECURRENCE-ID:20260107T120000Z\r\nLOCATION:${room}`)
+        .replace('20260105', '20260107');
+      return ics.replace('END:VCALENDAR', /BEGIN:VEVENT[^]*/.exec(date)![0].trimEnd());
+    };
+    const known = stored()!;
+    await server.request('PUT', `${office}lunch.ics`, withDate(lunch, 'Room 4'));
+    await engine.perform('SyncbackEventTask', {
+      ...{ event: { ...known, ics: withDate(known.ics, 'Garden') }, calendarId: known.cid },
+      undoData: { ics: known.ics },
+    });
+    const events = () => bed.stored<EventJSON>('Event');
+    await expect.poll(events, SOON).toHaveLength(2);
+    const [series, date] = events().sort((one, other) => other.ics.length - one.ics.length);
+    expect(series!.ics).toContain('LOCATION:Room 4');
+    expect(date!.ics.match(/LOCATION.*|DTSTART.*|RRULE.*|RECURRENCE.*/g)).toEqual([
+      ...['DTSTART:20260107T120000Z', 'LOCATION:Garden'],
+    ]);
+  }, 60_000);
+
   it('reach a server whose proxy takes away by what it knows an old text', async () => {
     const engine = await ready();
     relay.interfere = async ({ method }, ask) => {

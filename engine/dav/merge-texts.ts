@@ -17,6 +17,8 @@ export interface MergedText {
   readonly text: ContentComponent;
   /** Both changed the same thing, and only one of the two values could stay. */
   readonly isConflict: boolean;
+  /** The components in which that happened, as they are here: the series, or single dates of it. */
+  readonly conflicts: readonly ContentComponent[];
 }
 
 /** Whose value stays where both changed the same thing. */
@@ -59,7 +61,8 @@ export function mergeTexts(
   const components = mergeComponents(base, ours, theirs, stronger);
   return {
     text: { name: theirs.name, lines: lines.lines, components: components.components },
-    isConflict: lines.isConflict || components.isConflict,
+    isConflict: lines.isConflict || components.conflicts.length > 0,
+    conflicts: components.conflicts,
   };
 }
 
@@ -187,7 +190,7 @@ function mergeComponents(
       new Map(components.map(component => [keyOfComponent(component), component])),
   ) as [Components, Components, Components];
   const components: ContentComponent[] = [];
-  let isConflict = false;
+  const conflicts: ContentComponent[] = [];
   for (const key of new Set([...inTheirs.keys(), ...inOurs.keys()])) {
     const [before, here, there] = [inBase.get(key), inOurs.get(key), inTheirs.get(key)];
     if (here && there) {
@@ -198,7 +201,7 @@ function mergeComponents(
         stronger,
       );
       components.push(merged.text);
-      isConflict ||= merged.isConflict;
+      if (merged.isConflict) conflicts.push(here);
       continue;
     }
     const left = (here ?? there)!;
@@ -209,7 +212,7 @@ function mergeComponents(
         (left === there && isSameDate(before, left)));
     if (!isAsBefore) components.push(left);
   }
-  return { components, isConflict };
+  return { components, conflicts };
 }
 
 /** Guests answer to a date of a series, and servers write it in their own way: its change can be taken back all the same. */

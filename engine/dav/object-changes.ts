@@ -14,7 +14,7 @@ import {
   shownText,
 } from './dav-objects';
 import { isLocal, showLocalBook } from './local-book';
-import { mergeTexts } from './merge-texts';
+import { type MergedText, mergeTexts } from './merge-texts';
 import { withMovedDates } from './moved-series';
 import { forgetWriting } from './server-writing';
 import { withCommonDates } from './single-dates';
@@ -113,16 +113,16 @@ export function merge(
   ours: string,
   theirs: string,
   stronger: 'ours' | 'theirs',
-): { text: string; isConflict: boolean } {
+): Omit<MergedText, 'text'> & { readonly text: string } {
   const texts = movedAlike(base, ours, theirs);
   const [before, here, there] = texts.map(text => readComponents(text)[0]);
   if (!before || !here || !there)
-    return { text: stronger === 'ours' ? ours : theirs, isConflict: true };
-  const { text, isConflict } = mergeTexts(
+    return { text: stronger === 'ours' ? ours : theirs, isConflict: true, conflicts: [] };
+  const { text, ...merged } = mergeTexts(
     ...(commonDates(...texts) ?? [before, here, there]),
     stronger,
   );
-  return { text: writeComponent(text), isConflict };
+  return { text: writeComponent(text), ...merged };
 }
 
 function movedAlike(...texts: readonly [base: string, ours: string, theirs: string]) {

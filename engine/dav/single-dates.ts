@@ -73,7 +73,7 @@ export function withCommonDates(texts: VersionsOf<string>): VersionsOf<ContentCo
 
 type VersionsOf<Text> = [base: Text, ours: Text, theirs: Text];
 
-const isNameOfDate = ({ name }: ContentLine) => name === 'RECURRENCE-ID';
+export const isNameOfDate = ({ name }: ContentLine) => name === 'RECURRENCE-ID';
 
 function named(event: ContentComponent, name: ContentLine): ContentComponent {
   const others = event.lines.filter(line => !isNameOfDate(line) && line.name !== 'EXDATE');

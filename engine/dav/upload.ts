@@ -19,6 +19,7 @@ import { saysTheSame } from './merge-texts';
 import { merge, type ObjectChange } from './object-changes';
 import { isSameMeeting } from './same-meeting';
 import { noteWriting, writingOf } from './server-writing';
+import { isNameOfDate } from './single-dates';
 import { asColleagues, asNews, asSilent, headersFor, writesBesideUs } from './servers-letters';
 
 /** While somebody else changes the same object again and again. */
@@ -151,7 +152,9 @@ class Upload {
       const isOnlyOurs =
         !isChanged || (object.tableName === 'Event' && isSameMeeting(wanted, there));
       if (isOnlyOurs && now !== null) noteWriting(object.id, { text, now });
-      if (merged?.isConflict && !isOnlyOurs) await this.keepBeside(object, text);
+      if (merged?.isConflict && !isOnlyOurs) {
+        for (const copy of ownVersions(text, merged.conflicts)) await this.keepBeside(object, copy);
+      }
       return true;
     }
     if (answer.status === 412 || answer.status === 404) {
@@ -293,10 +296,7 @@ class Upload {
     );
   }
 
-  /**
-   * The person's own version as an object of its own, without guests: a server would invite them all
-   * again.
-   */
+  /** As an object of its own, without guests: a server would invite them all again. */
   private async keepBeside({ id, url }: DavObject, text: string): Promise<void> {
     const [written] = readComponents(text);
     if (!written) return;
@@ -312,6 +312,18 @@ class Upload {
     }
     (await this.engine.dav.load()).reader.look();
   }
+}
+
+/** What the person has written where others have said something else. Of a series only the dates that this is about. */
+function ownVersions(text: string, conflicts: readonly ContentComponent[]): string[] {
+  const [written] = readComponents(text);
+  const isDate = ({ lines }: ContentComponent) => lines.some(isNameOfDate);
+  if (!written || conflicts.length === 0 || !conflicts.every(isDate)) return [text];
+  const others = written.components.filter(({ name }) => name === 'VTIMEZONE');
+  return conflicts.map(date => {
+    const event = { ...date, lines: date.lines.filter(line => !isNameOfDate(line)) };
+    return writeComponent({ ...written, components: [...others, event] });
+  });
 }
 
 const isNotFound = ({ status }: DavAnswer) => status === 404 || status === 410;
