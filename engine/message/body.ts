@@ -81,8 +81,8 @@ function textOfPart(part: TextPart, encoded: Buffer): string {
 function joinedHTML(pieces: readonly (TextPiece | PicturePart)[]): string {
   const texts = pieces.map(piece => (piece instanceof TextPiece ? htmlOf(piece) : ''));
   const areSeveral = texts.filter(text => text.trim()).length > 1;
-  const isShown = ({ contentId }: PicturePart) =>
-    texts.some(text => text.includes(`cid:${contentId}`));
+  const named = new Set(texts.flatMap(idsNamedIn));
+  const isShown = ({ contentId }: PicturePart) => named.has(contentId);
   return pieces
     .map((piece, index) => {
       // Some programs put a file between two texts. Their last and first lines would become one.
@@ -94,13 +94,19 @@ function joinedHTML(pieces: readonly (TextPiece | PicturePart)[]): string {
     .join('');
 }
 
-const ENCODED_ID = /(?<=\bcid:)[^\s"'<>]*%[\da-f]{2}[^\s"'<>]*/gi;
+/** Takes all that follows at once: a text of nothing else would be read anew from each "cid:" on. */
+const NAMED_ID = /(?<=\bcid:)[^\s"'<>]+/gi;
+
+/** By which a text shows pictures of its message. In a style, a bracket follows the name. */
+function idsNamedIn(html: string): string[] {
+  return (html.match(NAMED_ID) ?? []).flatMap(id => [id, id.split(')', 1)[0]!]);
+}
 
 /** Some programs write the "@" of a Content-ID as "%40" where the text refers to it. */
 function withPlainIds(html: string, files: MessageStructure['files'] = []): string {
   const ids = new Set(files.map(({ json }) => json.contentId));
-  return html.replace(ENCODED_ID, written => {
-    const plain = unescape(written);
+  return html.replace(NAMED_ID, written => {
+    const plain = written.includes('%') ? unescape(written) : written;
     return ids.has(plain) && !ids.has(written) ? escapeHTML(plain) : written;
   });
 }
