@@ -68,7 +68,7 @@ it('quotes as HTML what it answers, without its pictures and scripts', async () 
 
 it('quotes as plain text while Alt is held, also when it is let go meanwhile', async () => {
   isAltDown = true;
-  const body = `<p>One</p><blockquote>Two</blockquote><p>${'long '.repeat(20)}</p>`;
+  const body = `<p>One</p><blockquote>Two</blockquote><p>${'long '.repeat(30)}</p>`;
   const message = bed.received({ body });
   const reply = factory.createDraftForReply({ message, thread, type: 'reply' });
   isAltDown = false;
