@@ -1,4 +1,5 @@
 import {
+  AccountStore,
   Actions,
   ExpungeAllInFolderTask,
   FocusedPerspectiveStore,
@@ -24,7 +25,9 @@ export function ThreadListEmptyFolderBar() {
 
   const texts = role === 'trash' ? textsOfTrash(count) : textsOfSpam(count);
   const empty = async () => {
-    if (!(await isDeletionWanted(texts.question))) return;
+    // Somebody else's mailbox may be among them.
+    const labels = AccountStore.accounts().length > 1 ? labelsOf(folders) : [];
+    if (!(await isDeletionWanted([texts.question, ...labels].join('\n')))) return;
     Actions.queueTasks(
       folders.map(folder => new ExpungeAllInFolderTask({ accountId: folder.accountId, folder })),
     );
@@ -43,6 +46,11 @@ export function ThreadListEmptyFolderBar() {
   );
 }
 ThreadListEmptyFolderBar.displayName = 'ThreadListEmptyFolderBar';
+
+function labelsOf(folders: readonly Folder[]): string[] {
+  const filled = folders.filter(({ id }) => ThreadCountsStore.totalCountForCategoryId(id));
+  return AccountStore.accountsForItems(filled).map(({ label }) => label);
+}
 
 const textsOfTrash = (count: number) => ({
   content:
