@@ -13,7 +13,7 @@ async function open(windowType: string) {
   vi.resetModules();
   vi.useFakeTimers();
   ({ OnlineStatusStore } = await import('./online-status-store'));
-  OnlineStatusStore.listen(() => triggered(OnlineStatusStore.isOnline()));
+  OnlineStatusStore.listen(() => triggered(OnlineStatusStore.offlineAccountIds().join(' ')));
 }
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue());
 afterAll(removePagePrograms);
@@ -34,10 +34,11 @@ it('is online while all accounts are, and wakes the others when one comes back',
   report('ann', true);
   report('ben', true);
   report('ben', true);
-  expect(triggered.mock.calls).toEqual([[false]]);
+  expect(triggered.mock.calls).toEqual([['ann'], ['ann ben']]);
   report('ann', false);
   report('ben', false);
-  expect(triggered.mock.calls).toEqual([[false], [true]]);
+  expect(triggered.mock.calls.slice(2)).toEqual([['ben'], ['']]);
+  expect(OnlineStatusStore.isOnline()).toBe(true);
   expect(sendSyncMailNow).toHaveBeenCalledOnce();
   vi.advanceTimersByTime(3000);
   expect(sendSyncMailNow).toHaveBeenCalledTimes(2);
@@ -82,7 +83,7 @@ it.each([
   report('ann', true);
   page.config.set('accounts', accounts);
   page.config.set('accountsVersion', 2);
-  expect(triggered.mock.calls).toEqual([[false], [true]]);
+  expect(triggered.mock.calls).toEqual([['ann'], ['']]);
 });
 
 it.each([

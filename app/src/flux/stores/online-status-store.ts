@@ -31,6 +31,11 @@ class OnlineStatus extends QuenbyStore {
     return this.firstWith('connectionError') === undefined;
   }
 
+  /** Those that do not reach their servers for incoming mail. */
+  offlineAccountIds(): string[] {
+    return [...this.obstacles].flatMap(([id, { connectionError }]) => (connectionError ? id : []));
+  }
+
   /** Whether the account reaches its server for incoming mail. */
   isAccountOnline(accountId: string): boolean {
     return !this.obstacles.get(accountId)?.connectionError;
@@ -94,7 +99,12 @@ class OnlineStatus extends QuenbyStore {
   private change(update: () => void): void {
     const summary = () =>
       JSON.stringify([
-        ...[this.isOnline(), this.hasRoomOnDisk(), this.refusedAccountId(), this.fullMailboxId()],
+        ...[
+          this.offlineAccountIds(),
+          this.hasRoomOnDisk(),
+          this.refusedAccountId(),
+          this.fullMailboxId(),
+        ],
         ...[this.unprovenAccountId(), this.unreadableFolder(), this.isTurnedAway()],
       ]);
     const before = summary();

@@ -18,7 +18,8 @@ export function AccountErrorNotification() {
   const [first, second] = troubled;
   if (!first) return null;
 
-  const banner = { priority: '3', isError: true, icon: 'wendmoor-error.png' };
+  // Before all others: until the person mends it, no mail comes.
+  const banner = { priority: '7', isError: true, icon: 'wendmoor-error.png' };
   const again = {
     label: isChecking ? withDots(localized('Checking')) : localized('Check Again'),
     fn: checkAgain,

@@ -1,13 +1,20 @@
 import { Notification, useStores } from 'quenby-component-kit';
-import { OnlineStatusStore, Platform, Utils, localized, portalEmailURL } from 'quenby-exports';
+import {
+  AccountStore,
+  OnlineStatusStore,
+  Platform,
+  Utils,
+  localized,
+  portalEmailURL,
+} from 'quenby-exports';
 import { useEffect } from 'react';
 
 const ICON = 'wendmoor-offline.png';
 
 /** Tells why no new mail comes while the sync engines are at work: no network, no room for it, or a server that has had enough. */
 export function OfflineNotification() {
-  const { isOnline, isTurnedAway, hasRoom } = useStores([OnlineStatusStore], () => ({
-    isOnline: OnlineStatusStore.isOnline(),
+  const { offline, isTurnedAway, hasRoom } = useStores([OnlineStatusStore, AccountStore], () => ({
+    offline: OnlineStatusStore.offlineAccountIds(),
     isTurnedAway: OnlineStatusStore.isTurnedAway(),
     hasRoom: OnlineStatusStore.hasRoomOnDisk(),
   }));
@@ -36,13 +43,22 @@ export function OfflineNotification() {
       />
     );
   }
-  if (isOnline) return null;
+  if (offline.length === 0) return null;
+  const working = AccountStore.accounts().filter(account => !account.hasSyncStateError());
+  const away = working.filter(({ id }) => offline.includes(id));
+  // Then it is the computer. A single server comes back by itself, and what only the person can mend stands before it.
+  const isEverythingAway = away.length === working.length;
   return (
     <Notification
       {...banner}
+      priority={isEverythingAway ? banner.priority : '2'}
       icon={ICON}
       title={localized('One or more accounts are having connection issues.')}
-      subtitle={localized('Retrying...')}
+      subtitle={
+        isEverythingAway
+          ? localized('Retrying...')
+          : away.map(({ emailAddress }) => emailAddress).join(', ')
+      }
       actions={[
         { label: localized('Try now'), fn: () => AppEnv.drovanBridge.sendSyncMailNow() },
         // The hosted service says there what its engines have met, and takes a new password.
