@@ -37,11 +37,17 @@ it('begins a message with what the account always adds', async () => {
   ]);
 });
 
-it('begins a message in an account from which it can leave', () => {
+it('begins a message in an account from which it can leave, unless another one is meant', async () => {
+  const { MailboxPerspective } = await import('../../mailbox-perspective');
   const refuse = (id: string, syncState: string) =>
     modules.Actions.updateAccount(id, { syncState } as never);
   const chosen = () => factory._accountForNewDraft().id;
   refuse('home', 'invalid');
+  expect(chosen()).toBe('work');
+  // Whoever looks at that account alone writes from it, and reads why nothing leaves.
+  modules.Actions.focusMailboxPerspective(MailboxPerspective.forStarred(['home']));
+  expect(chosen()).toBe('home');
+  modules.Actions.focusMailboxPerspective(MailboxPerspective.forStarred(['home', 'work']));
   expect(chosen()).toBe('work');
   refuse('work', 'invalid');
   expect(chosen()).toBe('home');

@@ -224,11 +224,13 @@ class DraftFactoryClass {
 
   _accountForNewDraft(): Account {
     const chosen = AppEnv.config.get('core.sending.defaultAccountIdForSend');
-    const [shown] = FocusedPerspectiveStore.current().accountIds;
-    const accounts = [
-      ...[chosen, shown].flatMap(id => AccountStore.accountForId(id) ?? []),
-      ...AccountStore.accounts(),
-    ];
+    const shown = FocusedPerspectiveStore.current().accountIds;
+    const only = shown.length === 1 ? shown[0]! : '';
+    const meant = AccountStore.accountForId(chosen) ?? AccountStore.accountForId(only);
+    if (meant) return meant;
+    const accounts = [...shown, ...AccountStore.accountIds()].flatMap(
+      id => AccountStore.accountForId(id) ?? [],
+    );
     // From the others nothing could leave.
     const account = accounts.find(each => !each.hasSyncStateError()) ?? accounts[0];
     if (!account) throw new Error('DraftFactory::createDraft - there is no account to write from');
