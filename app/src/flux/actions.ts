@@ -112,6 +112,8 @@ const windowActions = ofScope('window', {
   composePopoutDraft: action<[headerMessageId: string, options?: ComposerOptions]>(),
   composeNewBlankDraft: action(),
   composeNewDraftToRecipient: action<[contact: Contact]>(),
+  /** For a `mailto:` link of a letter: the draft comes from whom the letter was written to. */
+  composeForLinkOf: action<[message: Message, link: string]>(),
   sendDraft: action<[headerMessageId: string, options?: { delay?: number; actionKey?: string }]>(),
   destroyDraft: action<[draft: DraftReference]>(),
 

@@ -2,6 +2,7 @@
 import { act } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { removeRendered, render } from '../../../../testing/render';
+import { Message } from '../../../src/flux/models/message';
 import { UnsubscribeHeader } from './unsubscribe-header';
 
 const { performOneClickUnsubscribe } = vi.hoisted(() => ({ performOneClickUnsubscribe: vi.fn() }));
@@ -15,7 +16,8 @@ afterEach(removeRendered);
 
 it('says what became of it, and tries again', async () => {
   const option = { type: 'https', uri: 'https://list.example' } as const;
-  const { container } = render(<UnsubscribeHeader option={option} method="one-click" />);
+  const props = { option, method: 'one-click', message: new Message() } as const;
+  const { container } = render(<UnsubscribeHeader {...props} />);
   const press = () => act(async () => container.querySelector('a')!.click());
   const answers: ((result: object) => void)[] = [];
   performOneClickUnsubscribe.mockImplementation(() => new Promise(done => answers.push(done)));

@@ -1,9 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
-import { localized, type Message } from 'quenby-exports';
+import { Actions, localized, type Message } from 'quenby-exports';
 import { RetinaImg, pressable } from 'quenby-component-kit';
 import {
   getUnsubscribeInfo,
-  performMailtoUnsubscribe,
   performOneClickUnsubscribe,
   performWebUnsubscribe,
   type UnsubscribeInfo,
@@ -15,11 +14,15 @@ type Progress = 'idle' | 'loading' | 'success' | 'error';
 export function UnsubscribeHeaderContainer({ message }: { readonly message: Message }) {
   const info = getUnsubscribeInfo(message);
   // Another list starts afresh, whatever became of the last one.
-  return info && <UnsubscribeHeader key={info.option.uri} {...info} />;
+  return info && <UnsubscribeHeader key={info.option.uri} message={message} {...info} />;
 }
 UnsubscribeHeaderContainer.displayName = 'UnsubscribeHeaderContainer';
 
-export function UnsubscribeHeader({ option, method }: UnsubscribeInfo) {
+interface UnsubscribeHeaderProps extends UnsubscribeInfo {
+  readonly message: Message;
+}
+
+export function UnsubscribeHeader({ message, option, method }: UnsubscribeHeaderProps) {
   const [progress, setProgress] = useState<Progress>('idle');
   const isShown = useRef(true);
   useEffect(() => {
@@ -34,11 +37,8 @@ export function UnsubscribeHeader({ option, method }: UnsubscribeInfo) {
       if (!result.success) console.warn(`Failed to unsubscribe: ${result.error}`);
       if (isShown.current) setProgress(result.success ? 'success' : 'error');
     } else if (method === 'mailto') {
-      try {
-        performMailtoUnsubscribe(option.uri);
-      } catch (error) {
-        console.error('Failed to open unsubscribe email:', error);
-      }
+      // The person sends it.
+      Actions.composeForLinkOf(message, option.uri);
     } else {
       await performWebUnsubscribe(option.uri).catch(error =>
         console.error('Failed to open unsubscribe URL:', error),

@@ -93,12 +93,6 @@ export async function performOneClickUnsubscribe(url: string): Promise<OneClickR
   }
 }
 
-/** Opens a draft to the list. The person sends it. */
-export function performMailtoUnsubscribe(mailtoUri: string): void {
-  if (!/^mailto:/i.test(mailtoUri)) throw new Error('Invalid mailto URI');
-  AppEnv.windowEventHandler.openLink({ href: mailtoUri });
-}
-
 export async function performWebUnsubscribe(url: string): Promise<void> {
   if (!/^https?:\/\/./i.test(url)) throw new Error('Invalid URL');
   await Platform.shellBridge.openExternal(url);

@@ -7,12 +7,14 @@ import { newMessageId } from '../models/utils/own-message-id';
 let bed: DraftBed;
 let modules: DraftModules;
 let factory: DraftModules['DraftFactory'];
+let MailboxPerspective: typeof import('../../mailbox-perspective').MailboxPerspective;
 let isAltDown = false;
 
 beforeAll(async () => {
   bed = await DraftBed.open();
   ({ modules } = bed);
   factory = modules.DraftFactory;
+  ({ MailboxPerspective } = await import('../../mailbox-perspective'));
   Object.assign(AppEnv, { keymaps: { getIsAltKeyDown: () => isAltDown } });
 });
 beforeEach(() => void (isAltDown = false));
@@ -37,8 +39,7 @@ it('begins a message with what the account always adds', async () => {
   ]);
 });
 
-it('begins a message in an account from which it can leave, unless another one is meant', async () => {
-  const { MailboxPerspective } = await import('../../mailbox-perspective');
+it('begins a message in an account from which it can leave, unless another one is meant', () => {
   const refuse = (id: string, syncState: string) =>
     modules.Actions.updateAccount(id, { syncState } as never);
   const chosen = () => factory._accountForNewDraft().id;
@@ -177,6 +178,16 @@ it.each([
   const all = { to: written(to), cc: written(cc), subject, body };
   expect(all).toMatchObject(expected);
   expect(String(draft.from[0])).toBe('Ann <ann@example.org>');
+});
+
+it('leaves a list from the address that it knows', async () => {
+  const message = bed.received({ to: people('lee@example.org'), accountId: 'home' });
+  const { Actions } = modules;
+  Actions.focusMailboxPerspective(MailboxPerspective.forStarred(['work', 'home']));
+  const draft = await factory.createDraftForMailto('mailto:leave@list.example', message);
+  expect([draft.accountId, String(draft.from[0])]).toEqual([
+    ...['home', 'Ann Lee <lee@example.org>'],
+  ]);
 });
 
 it('refuses what is no such link', async () => {

@@ -169,10 +169,14 @@ class DraftFactoryClass {
     });
   }
 
-  async createDraftForMailto(urlString: string): Promise<Message> {
+  async createDraftForMailto(urlString: string, message?: Message): Promise<Message> {
     const { subject, body, ...people } = parseMailto(urlString);
     const isHTML = this.useHTML();
     const fields: Partial<Message> = { plaintext: !isHTML };
+    if (message) {
+      fields.accountId = message.accountId;
+      fields.from = [this._fromContactForReply(message)];
+    }
     if (subject !== undefined) fields.subject = subject;
     if (body !== undefined) {
       fields.body = isHTML ? await SanitizeTransformer.run(typedTextAsHTML(body)) : body;

@@ -69,6 +69,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     this.listenTo(Actions.composeNewDraftToRecipient, contact =>
       newDrafts.composeNewDraftToRecipient(contact),
     );
+    this.listenTo(Actions.composeForLinkOf, (message, link) =>
+      newDrafts.composeForLink(link, message),
+    );
     this.listenTo(Actions.sendQuickReply, (context, text) =>
       newDrafts.sendQuickReply(context, text),
     );

@@ -101,9 +101,10 @@ export class NewDrafts {
     });
   }
 
-  async composeForLink(link: string): Promise<void> {
+  /** @param message has the link, unless it comes from another program */
+  async composeForLink(link: string, message?: Message): Promise<void> {
     if (tellOfFullDisk()) return;
-    const draft = await DraftFactory.createDraftForMailto(link);
+    const draft = await DraftFactory.createDraftForMailto(link, message);
     try {
       await this._finalizeAndPersistNewMessage(draft, { popout: true });
     } catch (error) {
