@@ -23,9 +23,9 @@ export function withMovedDates(versions: Versions): Versions {
   if (isMovedHere === (there.start !== before.start)) return versions;
   const [base, ours, theirs] = versions;
   const [moved, other] = isMovedHere ? [here, there] : [there, here];
-  const named = other.namedDates.filter(date => !before.namedDates.includes(date));
   // A series that has only lost its first dates has all others as before.
-  if (named.length === 0 || named.some(moved.takesPlaceAt)) return versions;
+  const isShortened = before.has(moved.start) || other.namedDates.some(moved.has);
+  if (isShortened || other.namedDates.length === 0) return versions;
   const move = (ics: string) =>
     withSameSequence(ics, text => moveSeries(text, before.start, moved.times));
   return isMovedHere ? [move(base), ours, move(theirs)] : [move(base), move(ours), theirs];
@@ -38,12 +38,17 @@ function seriesIn(ics: string) {
   const times = series && ownDate(series);
   if (!times) return null;
   const changed = events.filter(isException).flatMap(event => ownDate(event) ?? []);
+  /** When the series would have those that were changed or taken out. */
+  const namedDates = [
+    ...changed.map(({ scheduledStart }) => scheduledStart),
+    ...excludedDates(series),
+  ];
   return {
     times,
     start: times.start,
-    /** When the series would have those that were changed or taken out. */
-    namedDates: [...changed.map(({ scheduledStart }) => scheduledStart), ...excludedDates(series)],
-    takesPlaceAt: (date: number) =>
+    namedDates,
+    has: (date: number) =>
+      namedDates.includes(date) ||
       datesInWindow(calendar, { start: date, end: date }).some(({ start }) => start === date),
   };
 }
