@@ -137,7 +137,7 @@ function movedAlike(...texts: readonly [base: string, ours: string, theirs: stri
 
 /** Undefined when there is nothing to bring together, or a text that cannot be read. */
 function commonDates(base: string, ours: string, theirs: string) {
-  if (![base + ours, theirs].every(text => /^RECURRENCE-ID/im.test(text))) return undefined;
+  if (!/^RECURRENCE-ID/im.test(base + ours + theirs)) return undefined;
   try {
     return withCommonDates([base, ours, theirs]);
   } catch {

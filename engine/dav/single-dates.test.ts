@@ -54,6 +54,26 @@ it.each([
   expect(merged.isConflict).toBe(isConflict);
 });
 
+it('a date that one program changes goes along with what the other says of all', () => {
+  const ours = ourDate('25T1800', '25T1900', 'SUMMARY:Concert', 'LOCATION:Hall');
+  const all = series.replace('Hall', 'Church').replace('Choir', 'Singing');
+  const [date, moved] = [calendar(series, ours), calendar(all)];
+  for (const [here, there] of [
+    [date, moved],
+    [moved, date],
+  ] as const) {
+    const { text, isConflict } = merge(calendar(series), here, there, 'theirs');
+    expect(text.match(/(SUMMARY|LOCATION|RRULE|DTSTART).*/g)).toEqual(
+      expect.arrayContaining([
+        ...['SUMMARY:Singing', 'LOCATION:Church', 'RRULE:FREQ=WEEKLY'],
+        ...['SUMMARY:Concert', 'LOCATION:Church', 'DTSTART:20270125T180000Z'],
+      ]),
+    );
+    expect(text).not.toContain('Hall');
+    expect(isConflict).toBe(false);
+  }
+});
+
 it('a moved date can be taken back after guests have answered to it', () => {
   const ben = 'mailto:ben@example.org';
   const ours = ourDate('25T1900', '25T2000', 'SUMMARY:Choir', `ATTENDEE:${ben}`);

@@ -6,7 +6,7 @@ import {
   type ContentLine,
   readComponents,
 } from '../../app/src/utils/content-lines';
-import { isTime } from './merge-texts';
+import { isTime, mergeTexts } from './merge-texts';
 
 /** A date of a series that has a text of its own. */
 interface SingleDate {
@@ -45,10 +45,11 @@ export function withCommonDates(texts: VersionsOf<string>): VersionsOf<ContentCo
   const [base, ours, theirs] = calendars;
   const datesIn = (version: 0 | 1 | 2) => singleDates(calendars[version], texts[version]);
   const [inBase, inOurs, inTheirs] = [datesIn(0), datesIn(1), datesIn(2)];
-  const series = base.components.find(
-    ({ name, lines }) => name === 'VEVENT' && !lines.some(isNameOfDate),
-  );
-  const changed = new Map<ContentComponent, ContentComponent>();
+  const [series, ourSeries, theirSeries] = calendars.map(seriesOf);
+  const changed = new Map([
+    ...withChangesOfAll(inOurs, [inBase, inTheirs], series, theirSeries),
+    ...withChangesOfAll(inTheirs, [inBase, inOurs], series, ourSeries),
+  ]);
   const begun: ContentComponent[] = [];
   for (const [moment, there] of inTheirs) {
     const [before, here] = [inBase.get(moment), inOurs.get(moment)];
@@ -67,9 +68,32 @@ export function withCommonDates(texts: VersionsOf<string>): VersionsOf<ContentCo
   return [
     { ...base, components: [...replaced(base), ...begun] },
     { ...ours, components: replaced(ours) },
-    theirs,
+    { ...theirs, components: replaced(theirs) },
   ];
 }
+
+/**
+ * Dates that only one of the versions has changed, with what the other says of all dates since. What was written for
+ * one date alone stays.
+ */
+function withChangesOfAll(
+  dates: ReadonlyMap<number, SingleDate>,
+  others: readonly ReadonlyMap<number, SingleDate>[],
+  before: ContentComponent | undefined,
+  after: ContentComponent | undefined,
+): [ContentComponent, ContentComponent][] {
+  if (!before || !after) return [];
+  return [...dates]
+    .filter(([moment]) => !others.some(known => known.has(moment)))
+    .map(([, { text }]) => {
+      const name = text.lines.find(isNameOfDate)!;
+      const [was, is] = [before, after].map(series => withTimesOf(named(series, name)));
+      return [text, mergeTexts(was!, is!, text, 'theirs').text];
+    });
+}
+
+const seriesOf = ({ components }: ContentComponent) =>
+  components.find(({ name, lines }) => name === 'VEVENT' && !lines.some(isNameOfDate));
 
 type VersionsOf<Text> = [base: Text, ours: Text, theirs: Text];
 
