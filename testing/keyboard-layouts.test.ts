@@ -6,6 +6,7 @@ import type {} from '../app/src/global/app-env';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { connectInput, type DesktopInput } from './desktop-input';
 import { letter } from './engine-bed';
+import { composeInSafari } from './input-method';
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
 
@@ -89,6 +90,16 @@ it.each(['us', 'ua'])(
     await row('Garden shed').waitFor(patiently);
   },
 );
+
+it('begins no search by the Enter that ends a word in Safari', async () => {
+  const devtools = await page.context().newCDPSession(page);
+  await click(field());
+  await composeInSafari(devtools, '庭園');
+  await expect.poll(() => field().textContent()).toBe('庭園');
+  expect(await page.getByRole('listbox', { name: 'Searching' }).count()).toBe(0);
+  await press('Escape', 'Escape');
+  await devtools.detach();
+});
 
 it('takes a new shortcut that works with every layout', async () => {
   await useLayout('ua');

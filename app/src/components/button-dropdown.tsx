@@ -8,6 +8,7 @@ import {
   type ReactNode,
 } from 'react';
 import { localized } from '../intl';
+import { isComposing } from '../platform/composing-keys';
 import { zoomOfPage } from '../platform/page-zoom';
 import { noteFocus } from '../platform/former-focus';
 import { pressable } from './pressable';
@@ -159,7 +160,7 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
   }
 
   private closeOnEscape(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || !this.state.open) return;
+    if (event.key !== 'Escape' || isComposing(event.nativeEvent) || !this.state.open) return;
     // The key would also close the sheet below.
     event.stopPropagation();
     this.close();

@@ -11,6 +11,7 @@ import { Actions, type ComposerOptions } from '../flux/actions';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
 import { isRTL, localized } from '../intl';
 import { closeByGoingBack } from '../platform/back-button';
+import { isComposing } from '../platform/composing-keys';
 import { unzoomed, zoomOfPage } from '../platform/page-zoom';
 import { ComponentRegistry, type RegisteredComponent } from '../registries/component-registry';
 import {
@@ -117,7 +118,7 @@ function Overlay({ headerMessageId, caret, Composer, close }: OverlayProps) {
   /** Tab goes round within the composer. Without another key, nobody would get out by keyboard. */
   const leaveByEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.ctrlKey || event.metaKey) return;
-    if (event.defaultPrevented || event.nativeEvent.isComposing) return;
+    if (event.defaultPrevented || isComposing(event.nativeEvent)) return;
     // The conversation below would hear it, and close.
     event.stopPropagation();
     closeButton.current!.focus();

@@ -3,6 +3,7 @@ import { format } from '../dates/date-formats';
 import { dayjs, type Dayjs } from '../dates/date-library';
 import { futureDateFromString } from '../dates/typed-dates';
 import { localized } from '../intl';
+import { isComposing } from '../platform/composing-keys';
 
 export interface DateInputProps {
   readonly className?: string;
@@ -66,6 +67,7 @@ export class DateInput extends Component<DateInputProps, DateInputState> {
 
   private submit(event: KeyboardEvent) {
     const { text } = this.state;
+    if (isComposing(event.nativeEvent)) return;
     if ((event.key !== 'Enter' && event.key !== 'Return') || !text) return;
     // The key would go on in the draft that gets the caret back, and a menu around the field would act on it too.
     event.preventDefault();

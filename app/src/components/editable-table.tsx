@@ -6,6 +6,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
 } from 'react';
+import { isComposing } from '../platform/composing-keys';
 import { RetinaImg } from './retina-img';
 import {
   SelectableTable,
@@ -82,6 +83,7 @@ export class EditableTableCell extends Component<SelectableTableCellProps & Edit
   }
 
   private pressKey(event: KeyboardEvent) {
+    if (isComposing(event.nativeEvent)) return;
     if (event.key === 'Escape') {
       event.stopPropagation();
       this.container.current!.focus();

@@ -9,6 +9,7 @@ import {
 import { flushSync } from 'react-dom';
 import { Actions } from '../flux/actions';
 import { isEqual } from '../flux/models/utils/equality';
+import { isComposing } from '../platform/composing-keys';
 import { isMessageBoxOpen } from '../platform/message-box';
 import { unzoomed } from '../platform/page-zoom';
 import { mayDiscardChanges } from '../services/discarded-changes';
@@ -229,7 +230,7 @@ function pressKey(event: KeyboardEvent<HTMLElement>) {
   // Outside it would close the popover, often before the person has come to what it offers.
   if (event.key === 'Tab' && !event.defaultPrevented) keepTabInside(event.currentTarget, event);
   // The key may belong to the text that is being composed.
-  if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+  if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return;
   // The key would also close the sheet below.
   event.stopPropagation();
   if (!holdsUnsavedForm(event.currentTarget)) {

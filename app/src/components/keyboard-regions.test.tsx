@@ -124,9 +124,9 @@ it('goes round with Tab within a group of fields', () => {
   expect((document.activeElement as HTMLInputElement).selectionStart).toBe(3);
   press('Tab', { shiftKey: true });
   expect(focusedId()).toBe('last');
-  document.dispatchEvent(new Event('compositionstart'));
-  expect(press('Tab')).toBe(true);
-  document.dispatchEvent(new Event('compositionend'));
+  // The key belongs to an input method, in Safari after the end of its word, too.
+  expect(press('Tab', { isComposing: true })).toBe(true);
+  expect(press('Tab', { keyCode: 229 })).toBe(true);
   expect(focusedId()).toBe('last');
 });
 

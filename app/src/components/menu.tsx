@@ -10,6 +10,7 @@ import {
 } from 'react';
 import { DOMUtils } from '../dom-utils';
 import { generateTempId } from '../flux/models/utils/temporary-ids';
+import { isComposing } from '../platform/composing-keys';
 import { isCommandKey } from './command-enter';
 import { MenuItem, MenuNameEmailContent, type MenuItemProps } from './menu-item';
 
@@ -168,7 +169,7 @@ export class Menu<Item = any> extends Component<MenuProps<Item>, MenuState<Item>
     if (items.length === 0 || isCommandKey(event)) return;
     event.stopPropagation();
     // The key belongs to the text that is being composed.
-    if (event.nativeEvent.isComposing) return;
+    if (isComposing(event.nativeEvent)) return;
 
     const { key, shiftKey } = event;
     const selected = this.getSelectedItem();

@@ -8,6 +8,7 @@ import {
 } from 'react';
 import { Actions } from '../flux/actions';
 import { localized } from '../intl';
+import { isComposing } from '../platform/composing-keys';
 import { mostImportantElement } from './focusable-elements';
 import { RetinaImg } from './retina-img';
 
@@ -80,7 +81,7 @@ export function Modal({ height, width, children }: ModalProps) {
 Modal.displayName = 'Modal';
 
 function pressKey(event: KeyboardEvent) {
-  const isEscape = event.key === 'Escape';
+  const isEscape = event.key === 'Escape' && !isComposing(event.nativeEvent);
   // The window's shortcuts would act on the mail below. Content that hears commands still gets them.
   const hearsCommands = (event.target as Element).closest('.key-commands-region') !== null;
   if (isEscape || !hearsCommands) event.stopPropagation();

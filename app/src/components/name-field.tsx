@@ -5,6 +5,7 @@ import {
   type KeyboardEvent,
   type SyntheticEvent,
 } from 'react';
+import { isComposing } from '../platform/composing-keys';
 import { noteFocus } from '../platform/former-focus';
 
 interface NameFieldProps extends InputHTMLAttributes<HTMLInputElement> {
@@ -41,7 +42,7 @@ export function NameField(props: NameFieldProps) {
   };
   const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
     event.stopPropagation();
-    if (event.nativeEvent.isComposing) return;
+    if (isComposing(event.nativeEvent)) return;
     if (event.key === 'Enter' || event.key === 'Return') end(event, true);
     if (event.key === 'Escape') end(event, false);
   };

@@ -5,15 +5,11 @@ import {
   type HTMLAttributes,
   type KeyboardEvent,
 } from 'react';
+import { isComposing } from '../platform/composing-keys';
 import { focusableElements, isEditable } from './focusable-elements';
 
 /** The region around a field, which can be asked to move on to the next one. */
 export const TabGroupContext = createContext<TabGroupRegion | null>(null);
-
-/** While an input method puts a character together, Tab belongs to it. */
-let isComposing = false;
-globalThis.document?.addEventListener('compositionstart', () => (isComposing = true));
-globalThis.document?.addEventListener('compositionend', () => (isComposing = false));
 
 /** Tab goes round within the fields of this region. */
 export class TabGroupRegion extends Component<HTMLAttributes<HTMLDivElement>> {
@@ -43,7 +39,7 @@ export class TabGroupRegion extends Component<HTMLAttributes<HTMLDivElement>> {
   }
 
   private moveByTab(event: KeyboardEvent) {
-    if (event.key !== 'Tab' || event.defaultPrevented || isComposing) return;
+    if (event.key !== 'Tab' || event.defaultPrevented || isComposing(event.nativeEvent)) return;
     this.shiftFocus(event.shiftKey ? -1 : 1);
     event.preventDefault();
     event.stopPropagation();

@@ -11,6 +11,7 @@ import { format } from '../dates/date-formats';
 import { dayjs, type Dayjs } from '../dates/date-library';
 import { timeFromString } from '../dates/typed-times';
 import { localized } from '../intl';
+import { isComposing } from '../platform/composing-keys';
 import { TabGroupContext } from './tab-group-region';
 
 interface TimePickerProps {
@@ -60,6 +61,7 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
     if (read) onChange?.(time.startOf('day').hour(read.hour).minute(read.minute).valueOf());
   };
   const pressKey = (event: KeyboardEvent) => {
+    if (isComposing(event.nativeEvent)) return;
     if (event.key === 'Enter') group?.shiftFocus(1);
     if (event.key === 'Escape' && isOpen) {
       // Only the list is meant, not the form around it.

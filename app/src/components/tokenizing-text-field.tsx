@@ -12,6 +12,7 @@ import {
 import type { Model } from '../flux/models/model';
 import { generateTempId } from '../flux/models/utils/temporary-ids';
 import { localized, withColon } from '../intl';
+import { isComposing } from '../platform/composing-keys';
 import { menuBridge } from '../platform/menu-bridge';
 import { RegExpUtils } from '../regexp-utils';
 import { arrowKeys } from './arrow-keys';
@@ -319,7 +320,7 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
 
   private readonly pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
     // The key belongs to the text that is being composed.
-    if (event.nativeEvent.isComposing) return;
+    if (isComposing(event.nativeEvent)) return;
     const { shouldBreakOnKeydown = endsWithComma } = this.props;
     switch (event.key) {
       case 'Backspace':

@@ -281,6 +281,7 @@ export { TrackingHosts } from '../tracking-hosts';
 export * as Tracking from '../services/tracking';
 export type { TrackingEvent } from '../services/tracking/tracking-event';
 export { closeByGoingBack } from '../platform/back-button';
+export { isComposing } from '../platform/composing-keys';
 export { noteFocus } from '../platform/former-focus';
 export { focusListInSight } from '../services/list-in-sight';
 export { latinCharacter } from '../keymaps/latin-character';

@@ -1,4 +1,5 @@
 import { closeByGoingBack } from './back-button';
+import { isComposing } from './composing-keys';
 import { hostOfWindow } from './current-platform';
 import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
 import { element } from './dom-element';
@@ -124,7 +125,7 @@ export class MessageBox {
   /** The client's shortcuts act on the whole page: none may see a key that is meant for the box. */
   private readonly hearKey = (event: KeyboardEvent) => {
     event.stopImmediatePropagation();
-    if (event.type !== 'keydown' || event.isComposing) return;
+    if (event.type !== 'keydown' || isComposing(event)) return;
     const focused = this.buttons.indexOf(this.popup.root.activeElement as HTMLButtonElement);
     // The first button is at the end of the line.
     const toLeft = beginsAtRight(this.dialog) ? -1 : 1;

@@ -1,4 +1,4 @@
-import { Label, Utils, imapUtf7, localized, type Category } from 'quenby-exports';
+import { Label, Utils, imapUtf7, isComposing, localized, type Category } from 'quenby-exports';
 import { BoldedSearchResult, DropdownMenu, RetinaImg } from 'quenby-component-kit';
 import { useState, type KeyboardEvent } from 'react';
 
@@ -84,7 +84,7 @@ function CategoryWithPath({ category, query }: CategoryWithPathProps) {
 
 /** An empty list leaves all keys to what is around it, and Escape would close the preferences. */
 function closeOnEscape(event: KeyboardEvent<HTMLInputElement>) {
-  if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+  if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return;
   event.stopPropagation();
   event.currentTarget.closest<HTMLElement>('.dropdown-menu')!.focus();
 }

@@ -19,6 +19,7 @@ import {
   QuotedPicturesStore,
   TypedAhead,
   Utils,
+  isComposing,
   localized,
   type File,
 } from 'quenby-exports';
@@ -336,7 +337,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   /** Tab goes round within the composer, and its other keys are for writing: else none would lead out. */
   private readonly leaveByEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.ctrlKey || event.metaKey) return;
-    if (event.defaultPrevented || event.nativeEvent.isComposing || this.isAlone()) return;
+    if (event.defaultPrevented || isComposing(event.nativeEvent) || this.isAlone()) return;
     const entry = event.currentTarget.closest<HTMLElement>('[role=listitem]');
     if (!entry) return;
     // The next one closes the conversation.

@@ -1,5 +1,5 @@
 import { BindGlobalCommands, RetinaImg } from 'quenby-component-kit';
-import { Actions, calcColor, localized, type EventOccurrence } from 'quenby-exports';
+import { Actions, calcColor, isComposing, localized, type EventOccurrence } from 'quenby-exports';
 import { useEffect, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
 import { searchEvents, timeOfSuggestion } from './search-events';
 
@@ -38,6 +38,7 @@ export function EventSearchBar() {
     Actions.focusCalendarEvent(event);
   };
   const pressKey = (event: KeyboardEvent) => {
+    if (isComposing(event.nativeEvent)) return;
     const chosen = suggestions[highlighted];
     if (event.key === 'Escape') clear();
     else if (suggestions.length === 0) return;

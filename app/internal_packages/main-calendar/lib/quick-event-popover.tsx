@@ -3,6 +3,7 @@ import {
   DateUtils,
   createCalendarEvent,
   editableCalendarsSoon,
+  isComposing,
   localized,
   showNoEditableCalendarsError,
 } from 'quenby-exports';
@@ -18,7 +19,7 @@ export function QuickEventPopover() {
   useEffect(() => void (unfinishedPhrase = phrase), [phrase]);
   const reading = phrase === null ? null : DateUtils.parseDateString(phrase, true);
   const pressKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !phrase) return;
+    if (event.key !== 'Enter' || isComposing(event.nativeEvent) || !phrase) return;
     event.stopPropagation();
     // The button has the focus again by the time the key would press something.
     event.preventDefault();

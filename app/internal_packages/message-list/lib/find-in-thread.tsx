@@ -3,6 +3,7 @@ import {
   Actions,
   MessageStore,
   SearchableComponentStore,
+  isComposing,
   localized,
   noteFocus,
 } from 'quenby-exports';
@@ -115,7 +116,7 @@ function commandsWith(focusField: () => void) {
 }
 
 function pressKey(event: KeyboardEvent<HTMLInputElement>, close: () => void) {
-  if (event.nativeEvent.isComposing) return;
+  if (isComposing(event.nativeEvent)) return;
   if (event.key === 'Enter') {
     if (event.shiftKey) Actions.previousSearchResult();
     else Actions.nextSearchResult();

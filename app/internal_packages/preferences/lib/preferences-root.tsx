@@ -5,7 +5,7 @@ import {
   ScrollRegion,
   useStores,
 } from 'quenby-component-kit';
-import { PreferencesUIStore, localized } from 'quenby-exports';
+import { PreferencesUIStore, isComposing, localized } from 'quenby-exports';
 import { useLayoutEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react';
 import { PreferencesTabsBar } from './preferences-tabs-bar';
 
@@ -82,6 +82,7 @@ function pressKey(event: KeyboardEvent<HTMLElement>) {
   // They leave every plain key to a field that has the focus.
   const isInField = target.matches('input, select, textarea');
   if (event.key !== 'Escape' || event.isDefaultPrevented() || !isInField) return;
+  if (isComposing(event.nativeEvent)) return;
   // A text is saved when the focus leaves it.
   event.currentTarget.focus({ preventScroll: true });
   AppEnv.commands.dispatch('core:pop-sheet');

@@ -4,6 +4,7 @@ import {
   FocusedPerspectiveStore,
   WorkspaceStore,
   focusListInSight,
+  isComposing,
   localized,
   noteFocus,
   type MailboxPerspective,
@@ -170,7 +171,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
       Enter: () => (selected ? this.choose(selected) : this.submit(SearchStore.query())),
     };
     // With some languages, these keys first end or change the word that is being composed.
-    if (event.nativeEvent.isComposing || !Object.hasOwn(actions, event.key)) return;
+    if (isComposing(event.nativeEvent) || !Object.hasOwn(actions, event.key)) return;
     event.preventDefault();
     actions[event.key]!();
   };

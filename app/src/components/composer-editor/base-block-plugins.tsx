@@ -1,5 +1,6 @@
 import { createElement, type ReactNode } from 'react';
 import { Range } from 'slate';
+import { isComposing } from '../../platform/composing-keys';
 import { autoReplace } from './auto-replace';
 import {
   CODE_TYPE,
@@ -232,7 +233,7 @@ const SoftBreakInCode: ComposerEditorPlugin = {
       [...editor.nodes({ match: isLeafBlock })].some(
         ([block]) => isLeafBlock(block) && block.type === CODE_TYPE,
       );
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !isCode()) return next();
+    if (event.key !== 'Enter' || isComposing(event.nativeEvent) || !isCode()) return next();
     event.preventDefault();
     editor.insertText('\n');
   },
@@ -252,7 +253,7 @@ const BackspaceAtStart: ComposerEditorPlugin = {
 
 const EnterLeavesQuote: ComposerEditorPlugin = {
   onKeyDown(event, editor, next) {
-    const isEnter = event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing;
+    const isEnter = event.key === 'Enter' && !event.shiftKey && !isComposing(event.nativeEvent);
     if (!isEnter || !isBlockTypeOrWithinType(editor, BLOCKQUOTE_TYPE)) return next();
     event.preventDefault();
     toggleBlockTypeWithBreakout(editor, BLOCKQUOTE_TYPE);

@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { composeInSafari } from '../../../../testing/input-method';
 import { openPageModule, type PageModule } from '../../../../testing/page-module';
 import type * as EditorPage from '../../../../testing/pages/editor';
 
@@ -365,6 +366,18 @@ describe('an input method', () => {
     await type('!');
     expect(await html()).toBe('<div>café!</div>');
   });
+
+  it.each(['', '<ul><li></li></ul>', '<pre><code>a</code></pre>'])(
+    'keeps words on one line that Enter has ended in Safari, in %j',
+    async text => {
+      await open(text);
+      const lines = async () => (await page.evaluate(() => tested.plainText())).split('\n').length;
+      const before = await lines();
+      for (const word of ['に', 'ほ']) await composeInSafari(input, word);
+      await expect.poll(() => page.evaluate(() => tested.plainText())).toContain('にほ');
+      expect(await lines()).toBe(before);
+    },
+  );
 
   it('gives up the last word when the message is sent', async () => {
     await open('abc ');

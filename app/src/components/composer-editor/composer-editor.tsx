@@ -13,6 +13,7 @@ import { IS_FOCUSED, IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { Editable, ReactEditor, Slate } from 'slate-react';
 import type { File } from '../../flux/models/file';
 import { localized } from '../../intl';
+import { isComposing } from '../../platform/composing-keys';
 import { isCommandEnter } from '../command-enter';
 import { KeyCommandsRegion } from '../key-commands-region';
 import { aboveSignature, leaveSignature } from './above-signature';
@@ -101,7 +102,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
       return true;
     }
     if (isTakenByPlugin(plugins, 'onKeyDown', event, editor)) return true;
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return false;
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event.nativeEvent)) return false;
     // The web engine only knows line breaks here, see `EditableElement`.
     event.preventDefault();
     editor.insertBreak();

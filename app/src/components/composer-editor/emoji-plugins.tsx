@@ -1,3 +1,4 @@
+import { isComposing } from '../../platform/composing-keys';
 import {
   stringData,
   writtenAsDrawn,
@@ -54,7 +55,7 @@ const EmojiPlugin: ComposerEditorPlugin = {
 
   onKeyDown(event, editor, next) {
     const mark = typedEmojiAt(editor);
-    if (!mark || event.nativeEvent.isComposing) return next();
+    if (!mark || isComposing(event.nativeEvent)) return next();
     if ([' ', 'Enter', 'Return'].includes(event.key)) {
       // Who types fast lets go of the last letter later.
       const latest = followTyping(editor, mark);

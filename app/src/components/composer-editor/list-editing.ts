@@ -1,4 +1,5 @@
 import { Node, Path, Range, type Descendant, type NodeEntry, type Point } from 'slate';
+import { isComposing } from '../../platform/composing-keys';
 import {
   DEFAULT_BLOCK,
   isBlock,
@@ -22,7 +23,7 @@ export const isItem = (node: unknown) => isBlock(node) && node.type === ITEM;
 class ListEditing implements ComposerEditorPlugin {
   readonly onKeyDown: ComposerEditorPlugin['onKeyDown'] = (event, editor, next) => {
     const entry = currentItemEntry(editor);
-    if (!entry || event.nativeEvent.isComposing) return next();
+    if (!entry || isComposing(event.nativeEvent)) return next();
     const [, path] = entry;
     if (event.key === 'Enter' && !event.shiftKey) {
       splitItem(editor);

@@ -1,4 +1,5 @@
 import { createRef, type KeyboardEvent } from 'react';
+import { isComposing } from '../../platform/composing-keys';
 import { KeyCommandsRegion } from '../key-commands-region';
 import { withFactsOf, type DecoratedClass } from './component-facts';
 
@@ -36,6 +37,7 @@ export function ListensToMovementKeys(ComposedComponent: DecoratedClass): Decora
     }
 
     private pressKey(event: KeyboardEvent) {
+      if (isComposing(event.nativeEvent)) return;
       if (event.key === 'Enter' || event.key === 'Return') this.call('onEnter', event);
       if (event.key !== 'Tab') return;
       if (this.call(event.shiftKey ? 'onShiftTab' : 'onTab', event)) event.preventDefault();

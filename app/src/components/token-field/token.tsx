@@ -1,6 +1,7 @@
 import { Component, createRef, type DragEvent, type MouseEvent, type ReactNode } from 'react';
 import type { Model } from '../../flux/models/model';
 import { localized } from '../../intl';
+import { isComposing } from '../../platform/composing-keys';
 import { isCommandKey } from '../command-enter';
 import { RetinaImg } from '../retina-img';
 import { SizeToFitInput, type SizeToFitInputHandle } from './size-to-fit-input';
@@ -112,7 +113,7 @@ export class Token<Item extends Model = Model> extends Component<TokenProps<Item
         onKeyDown={event => {
           // The field around it has its own use for keys.
           if (!isCommandKey(event)) event.stopPropagation();
-          if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
+          if (isComposing(event.nativeEvent) || !['Enter', 'Escape'].includes(event.key)) return;
           const { item, selected, onEditMotion, onLeave } = this.props;
           if (event.key === 'Enter' && selected) onEditMotion?.(item);
           onLeave();

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { localized } from '../../../intl';
+import { isComposing } from '../../../platform/composing-keys';
 import { zoomOfPage } from '../../../platform/page-zoom';
 import { RetinaImg } from '../../retina-img';
 import { ScrollRegion } from '../../scroll-region';
@@ -61,6 +62,7 @@ export function EmojiToolbarPopover({ onInsertEmoji }: EmojiToolbarPopoverProps)
   };
   const insertOnlyResult = (event: KeyboardEvent) => {
     const [{ title, names }] = bands as [Band];
+    if (isComposing(event.nativeEvent)) return;
     if (event.key !== 'Enter' || title !== SEARCH_RESULTS || names.length !== 1) return;
     event.preventDefault();
     onInsertEmoji(names[0]!);

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState, type ComponentType, type KeyboardEve
 import { Range } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { localized } from '../../../intl';
+import { isComposing } from '../../../platform/composing-keys';
 import type { EditorMark, LiveEditor } from '../document-model';
 import { stringData, type ToolbarComponentProps } from '../editor-plugin';
 import {
@@ -51,7 +52,7 @@ export function BuildMarkButtonWithValuePicker(
       close();
     };
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
+      if (isComposing(event.nativeEvent) || !['Enter', 'Escape'].includes(event.key)) return;
       event.preventDefault();
       event.stopPropagation();
       if (event.key === 'Enter') return confirm();
