@@ -1,13 +1,7 @@
 import { ButtonDropdown, InjectedComponentSet, Menu, useStores } from 'quenby-component-kit';
-import {
-  AccountStore,
-  ContactStore,
-  localized,
-  type Account,
-  type Contact,
-  withColon,
-} from 'quenby-exports';
+import { AccountStore, localized, type Account, type Contact, withColon } from 'quenby-exports';
 import { useRef } from 'react';
+import { copiesFor } from './automatic-copies';
 import type { DraftProps } from './draft-props';
 
 interface AccountContactFieldProps extends DraftProps {
@@ -64,17 +58,9 @@ function SenderSelector(props: AccountContactFieldProps) {
   if (!hasChoice) return <span className="from-single-name">{current}</span>;
 
   const choose = async (contact: Contact) => {
-    const { type, value: addresses } = AccountStore.accountForId(contact.accountId)!.autoaddress;
-    const automatic = await ContactStore.parseContactsInString(addresses);
-    const { to, cc, bcc } = session.draft() ?? draft;
-    const known = [...to, ...cc, ...bcc].map(({ email }) => email);
-    const added = automatic.filter(({ email }) => !known.includes(email));
+    const copies = await copiesFor(contact.accountId, () => session.draft() ?? draft);
     dropdown.current?.toggleDropdown();
-    onChange({
-      from: [contact],
-      cc: type === 'cc' ? [...cc, ...added] : cc,
-      bcc: type === 'bcc' ? [...bcc, ...added] : bcc,
-    });
+    onChange({ from: [contact], ...copies });
     await session.ensureCorrectAccount();
   };
   return (
