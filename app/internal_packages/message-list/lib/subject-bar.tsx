@@ -1,5 +1,6 @@
 import { MailImportantIcon, MailLabelSet } from 'quenby-component-kit';
 import { Actions, Platform, localized, type Message, type Thread } from 'quenby-exports';
+import { AccountOfThread } from './account-of-thread';
 import { print } from './print';
 import { SubjectLineIcons } from './subject-line-icons';
 import { catchFocus } from './catch-focus';
@@ -31,6 +32,7 @@ export function subjectBar({ thread, messages, ...collapsing }: ShownConversatio
           <bdi>{thread.subject || localized('(No Subject)')}</bdi>
         </span>
         <MailLabelSet thread={thread} messages={messages} removable includeCurrentCategories />
+        <AccountOfThread accountId={thread.accountId} />
       </div>
       <SubjectLineIcons
         {...collapsing}

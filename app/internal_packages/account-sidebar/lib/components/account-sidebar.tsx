@@ -13,8 +13,8 @@ interface SidebarProps {
 
 /** The mailboxes at the side of the main window. */
 function Sidebar({ accounts, sidebarAccountIds, standardSection, userSections }: SidebarProps) {
-  const title =
-    accounts.length === 1 ? accounts[0]!.label : localized('%@ mailboxes', accounts.length);
+  const shown = accounts.filter(({ id }) => sidebarAccountIds.includes(id));
+  const title = shown.length === 1 ? shown[0]!.label : localized('%@ mailboxes', shown.length);
   return (
     <div className="account-sidebar">
       <div className="account-sidebar-header">
