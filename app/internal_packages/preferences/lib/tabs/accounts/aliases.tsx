@@ -31,6 +31,11 @@ export function Aliases({ account, save }: Omit<AccountUnderEdit, 'change'>) {
           'You may need to configure aliases with your mail provider (Outlook, Gmail) before using them.',
         )}
       </div>
+      <div className="platform-note">
+        {localized(
+          'To answer mail that another address forwards to this mailbox, add that address here.',
+        )}
+      </div>
       <EditableList<string>
         className="aliases"
         showEditIcon
