@@ -1,11 +1,13 @@
 import { BoldedSearchResult, Menu, RetinaImg, useStores } from 'quenby-component-kit';
 import {
+  AccountStore,
   Actions,
   CategoryStore,
   Folder,
   Utils,
   getCurrentLocale,
   localized,
+  withColon,
   type Account,
   type Category,
   type Thread,
@@ -107,14 +109,16 @@ export function entriesFor(
   choices: readonly (Category | 'divider')[],
   searchValue: string,
 ): PickerEntry[] {
-  const isWanted = Utils.wordSearchRegExp(searchValue);
+  // On a Mac, people's disks may have given an umlaut as two characters.
+  const isWanted = Utils.wordSearchRegExp(searchValue.normalize());
   const entries = choices.flatMap((choice): PickerEntry[] => {
     if (choice === 'divider') {
       return searchValue === '' ? [{ divider: true, id: 'category-divider' }] : [];
     }
     const { id, displayName, shownName } = choice;
-    const isFound = isWanted.test(shownName) || isWanted.test(displayName);
-    return isFound ? [{ id, category: choice, displayName: shownName }] : [];
+    const [name, fullName] = [shownName.normalize(), displayName.normalize()];
+    const isFound = isWanted.test(name) || isWanted.test(fullName);
+    return isFound ? [{ id, category: choice, displayName: name }] : [];
   });
   if (searchValue === '') return entries;
   return [...entries, { newCategoryItem: true, searchValue, id: 'category-create-new' }];
@@ -142,6 +146,8 @@ function CategoryName({ name, query }: { readonly name: string; readonly query: 
 function CreateRow({ account, name }: { readonly account: Account; readonly name: string }) {
   const makesFolders = CategoryStore.getInboxCategory(account) instanceof Folder;
   const create = localized('Create').toLocaleLowerCase(getCurrentLocale() ?? undefined);
+  // People may have another account's folder of that name in mind.
+  const isOneOfSeveral = AccountStore.accounts().length > 1;
   return (
     <>
       <PickerIcon name={makesFolders ? 'folder.png' : 'tag.png'} />
@@ -149,7 +155,9 @@ function CreateRow({ account, name }: { readonly account: Account; readonly name
         <span className="levels-above">
           “<strong>{name}</strong>”
         </span>
-        <span className="level">{` (${create})`}</span>
+        <span className="level">
+          {isOneOfSeveral ? ` (${withColon(create)} ${account.label})` : ` (${create})`}
+        </span>
       </span>
     </>
   );

@@ -13,6 +13,7 @@ import type { PickerProps } from './picker-menu';
 
 const { hub, categories } = vi.hoisted(() => ({
   hub: {
+    accounts: [] as object[],
     done: [] as string[],
     queued: [] as any[],
     current: [] as object[],
@@ -39,6 +40,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
   Utils: await import('../../../src/flux/models/utils'),
   FocusedPerspectiveStore: { current: () => ({ categoriesInView: () => hub.current }) },
+  AccountStore: { accounts: () => hub.accounts },
   CategoryStore: {
     getInboxCategory: () => categories.find(({ role }) => role === 'inbox'),
     categories: () => [...categories],
@@ -55,12 +57,13 @@ vi.mock('quenby-exports', async () => ({
   },
 }));
 
-const account = { id: 'a' } as Account;
+const account = { id: 'a', label: 'Club' } as Account;
 const showErrorDialog = vi.fn();
 
 beforeEach(() => {
   vi.stubGlobal('AppEnv', { showErrorDialog, config: { get: () => true } });
   hub.done = [];
+  hub.accounts = [account];
   hub.queued = [];
   hub.current = [];
   showErrorDialog.mockClear();
@@ -132,6 +135,19 @@ it.each([
   hub.current = made(Folder, shown);
   open(MovePickerPopover, { folders });
   expect(rows().join(' ')).toBe(wanted);
+});
+
+it('finds an umlaut that a Mac has written as two characters', () => {
+  open(MovePickerPopover, { folders: 'Müller'.normalize('NFD') });
+  type('mül');
+  expect(rows()).toEqual(['Müller', '“mül” (create)']);
+});
+
+it('tells in which of several accounts it makes a folder', () => {
+  hub.accounts = [account, account];
+  open(MovePickerPopover, { folders: 'Work' });
+  type('Garden');
+  expect(rows()).toEqual(['“Garden” (create: Club)']);
 });
 
 it('finds a folder by any of its words, and completes its name', () => {
