@@ -150,6 +150,7 @@ class Story {
   private readonly calendars = new Map(PEOPLE.map(name => [name, new GuestsCalendar()]));
   private readonly zone: ICAL.Timezone | null;
   private readonly isAllDay: boolean;
+  private readonly isWeekly: boolean;
   readonly told: string[] = [];
 
   constructor(
@@ -157,6 +158,7 @@ class Story {
     private readonly random: Random,
   ) {
     this.ics = textOf(lines);
+    this.isWeekly = this.ics.includes('FREQ=WEEKLY');
     const { zone, isAllDay } = timesOf(datesOf(this.ics)[0]!.component)!;
     [this.zone, this.isAllDay] = [zone, isAllDay];
     this.dates = datesOf(this.ics).map(({ start, end, component }) => ({
@@ -244,7 +246,7 @@ class Story {
       case 1:
         return { location: `Room ${random.below(1000)}` };
       case 2:
-        return { clock: date.clock + random.pick([-half, half]) };
+        return { clock: date.clock + random.pick([-half, half, this.isWeekly ? DAY : half]) };
       case 3:
         return { length: date.length + half };
       default: {
