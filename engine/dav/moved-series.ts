@@ -19,12 +19,15 @@ type Versions = readonly [base: string, ours: string, theirs: string];
 export function withMovedDates(versions: Versions): Versions {
   const [before, here, there] = versions.map(seriesIn);
   if (!before || !here || !there) return versions;
-  const isMovedHere = here.start !== before.start;
-  if (isMovedHere === (there.start !== before.start)) return versions;
+  const isMoved = ({ start, length }: typeof here) =>
+    start !== before.start || length !== before.length;
+  const isMovedHere = isMoved(here);
+  if (isMovedHere === isMoved(there)) return versions;
   const [base, ours, theirs] = versions;
   const [moved, other] = isMovedHere ? [here, there] : [there, here];
   // A series that has only lost its first dates has all others as before.
-  const isShortened = before.has(moved.start) || other.namedDates.some(moved.has);
+  const isShortened =
+    moved.start !== before.start && (before.has(moved.start) || other.namedDates.some(moved.has));
   if (isShortened || other.namedDates.length === 0) return versions;
   const move = (ics: string) =>
     withSameSequence(ics, text => moveSeries(text, before.start, moved.times));
@@ -46,6 +49,7 @@ function seriesIn(ics: string) {
   return {
     times,
     start: times.start,
+    length: times.end - times.start,
     namedDates,
     has: (date: number) =>
       namedDates.includes(date) ||

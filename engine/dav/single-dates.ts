@@ -46,10 +46,7 @@ export function withCommonDates(texts: VersionsOf<string>): VersionsOf<ContentCo
   const datesIn = (version: 0 | 1 | 2) => singleDates(calendars[version], texts[version]);
   const [inBase, inOurs, inTheirs] = [datesIn(0), datesIn(1), datesIn(2)];
   const [series, ourSeries, theirSeries] = calendars.map(seriesOf);
-  const changed = new Map([
-    ...withChangesOfAll(inOurs, [inBase, inTheirs], series, theirSeries),
-    ...withChangesOfAll(inTheirs, [inBase, inOurs], series, ourSeries),
-  ]);
+  const changed = new Map<ContentComponent, ContentComponent>();
   const begun: ContentComponent[] = [];
   for (const [moment, there] of inTheirs) {
     const [before, here] = [inBase.get(moment), inOurs.get(moment)];
@@ -63,6 +60,21 @@ export function withCommonDates(texts: VersionsOf<string>): VersionsOf<ContentCo
       changed.set(here.text, withTimesOf(named(here.text, name), there.text));
     }
   }
+  const follow = (text: ContentComponent, all: ContentComponent | undefined) => {
+    if (series && all) changed.set(text, withChangesOfAll(changed.get(text) ?? text, series, all));
+  };
+  for (const [dates, others, ownAll, othersAll] of [
+    [inOurs, inTheirs, ourSeries, theirSeries],
+    [inTheirs, inOurs, theirSeries, ourSeries],
+  ] as const) {
+    for (const [moment, { text }] of dates) {
+      if (others.has(moment)) continue;
+      const before = inBase.get(moment)?.text;
+      // The other has taken it out. What was changed of all is no change of this date, which would keep it.
+      if (before) follow(before, ownAll);
+      else follow(text, othersAll);
+    }
+  }
   const replaced = ({ components }: ContentComponent) =>
     components.map(component => changed.get(component) ?? component);
   return [
@@ -72,24 +84,15 @@ export function withCommonDates(texts: VersionsOf<string>): VersionsOf<ContentCo
   ];
 }
 
-/**
- * Dates that only one of the versions has changed, with what the other says of all dates since. What was written for
- * one date alone stays.
- */
+/** A date with what is said of all others since. What was written for it alone stays. */
 function withChangesOfAll(
-  dates: ReadonlyMap<number, SingleDate>,
-  others: readonly ReadonlyMap<number, SingleDate>[],
-  before: ContentComponent | undefined,
-  after: ContentComponent | undefined,
-): [ContentComponent, ContentComponent][] {
-  if (!before || !after) return [];
-  return [...dates]
-    .filter(([moment]) => !others.some(known => known.has(moment)))
-    .map(([, { text }]) => {
-      const name = text.lines.find(isNameOfDate)!;
-      const [was, is] = [before, after].map(series => withTimesOf(named(series, name)));
-      return [text, mergeTexts(was!, is!, text, 'theirs').text];
-    });
+  date: ContentComponent,
+  before: ContentComponent,
+  after: ContentComponent,
+): ContentComponent {
+  const name = date.lines.find(isNameOfDate)!;
+  const [was, is] = [before, after].map(series => withTimesOf(named(series, name)));
+  return mergeTexts(was!, is!, date, 'theirs').text;
 }
 
 const seriesOf = ({ components }: ContentComponent) =>
