@@ -83,6 +83,25 @@ export function forCategories(
   });
 }
 
+/**
+ * A level that only holds other folders. With the mailbox of all of them, it would take mail that is dropped on it,
+ * and put it into the first.
+ *
+ * @param below one of them
+ */
+export function forMissingLevel(id: string, name: string, below: Category): SidebarItem {
+  const { iconName } = MailboxPerspective.forCategory(below);
+  return {
+    ...forPerspective(id, MailboxPerspective.forNothing(), { name, iconName }),
+    selected: false,
+    onSelect: toggleItemCollapsed,
+    // Whoever holds the mail over it for a moment comes to the folders.
+    shouldAcceptDrop: ({ children }: SidebarItem, event: DragEvent) =>
+      children.some(child => child.shouldAcceptDrop!(child, event)),
+    onDrop: () => CollapsedKeys.set(id, false),
+  };
+}
+
 /** Makes the entry of one kind for some accounts. */
 export type ForAccounts = (
   accountIds: readonly string[],

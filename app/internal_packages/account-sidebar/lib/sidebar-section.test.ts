@@ -52,7 +52,11 @@ beforeAll(async () => {
       return new hub.Folder({ id: `${accountId}-${path}`, accountId, role, path });
     });
   const all = [
-    ...folders('ann', 'inbox sent drafts archive all trash', 'a, a/b/c, x, x.y, [Old], B'),
+    ...folders(
+      'ann',
+      'inbox sent drafts archive all trash',
+      'a, a/b/c, x, x.y, [Old], B, P/Dr. Who, P/1. Act',
+    ),
     ...folders('ben', 'inbox all snoozed', 'all/2019'),
   ];
   mail.persist(...all);
@@ -152,8 +156,15 @@ it('makes a tree of the names that folders have', () => {
   const section = (id: string, options?: object) =>
     Sections.forUserCategories(accounts(id)[0], options)!;
   expect(section('ann')).toMatchObject({ title: 'Folders', iconName: 'folder.png' });
-  expect(shown(section('ann'))).toBe('a(b/c) B x(y) [Old]');
+  expect(shown(section('ann'))).toBe('a(b(c)) B P(1. Act Dr. Who) x(y) [Old]');
   expect(shown(section('ben'))).toBe('all/2019');
+
+  // A level without a folder of its own only opens and closes.
+  const level = () => section('ann').items.find(({ name }) => name === 'P')!;
+  expect([level().selected, level().collapsed, level().onEdited]).toEqual([false, true, undefined]);
+  level().onSelect!(level());
+  expect([level().id, level().collapsed]).toEqual(['ann/P', false]);
+  expect(hub.FocusedPerspectiveStore.current().accountIds).not.toEqual([]);
 
   const options = { title: 'BEN', collapsible: true };
   const { collapsed, onCollapseToggled } = section('ben', options);
