@@ -1,6 +1,7 @@
 import { isFormerDraft } from '../../app/src/utils/gmail-folders';
 import type { OpenFolder } from '../connection/open-folder';
 import type { MailDatabase } from '../database/mail-database';
+import { markedDraftIn } from '../folders/folder-roles';
 import type { Folders } from '../folders/folders';
 import { isShownApart } from '../folders/shown-apart';
 import type { StoredDrafts } from '../drafts/stored-drafts';
@@ -42,6 +43,9 @@ const LOOKED_FOR_IN: readonly FolderRole[] = [
 
 /** Drafts are no conversations yet, and lists would show them as such. */
 const NOT_AMONG_ALL: readonly FolderRole[] = ['spam', 'trash', 'drafts'];
+
+/** Stands for the message at a place that has no row. */
+const NOBODYS = '';
 
 /** For sorting. */
 export function byWhereLookedFor(a: FolderRole, b: FolderRole): number {
@@ -182,6 +186,11 @@ export class Places {
     if (Object.keys(this.wishes.of(place.messageId)).length > 0) this.show(change, place.messageId);
   }
 
+  /** Nobody is to see what lies there. Without its place, each look at the folder would ask for it anew. */
+  passBy(place: Omit<Place, 'messageId'>): void {
+    this.write({ ...place, messageId: NOBODYS });
+  }
+
   private write({ folderId, uid, messageId, unread, starred }: Place): void {
     this.database.run(
       `INSERT OR REPLACE INTO EnginePlace (folderId, uid, messageId, unread, starred)
@@ -261,13 +270,21 @@ export class Places {
       this.folders.current(wish.folderId ?? place?.folderId ?? folder.id) ??
       // What was written here lies in no folder of the server yet; ours may have got another name.
       (folder.role && this.folders.withRole(folder.role));
+    const draft = current ? this.isDraftIn(current, message) : message.draft;
+    if (draft === undefined) return this.passByAll(change, messageId);
+    // Its files may count otherwise from now on: text and files are read anew.
+    if (draft && !message.draft) {
+      this.database.run('DELETE FROM MessageBody WHERE id = ?', messageId);
+    }
     const shown = {
+      draft,
       unread: wish.unread ?? place?.unread ?? message.unread,
       starred: wish.starred ?? place?.starred ?? message.starred,
       folder: current ? this.folders.reference(current.id) : folder,
     };
     const others = otherLabels.map(({ id }) => this.folders.reference(id));
     const isSame =
+      message.draft === shown.draft &&
       message.unread === shown.unread &&
       message.starred === shown.starred &&
       areSame([message.folder, ...otherFolders], [shown.folder, ...others]);
@@ -276,6 +293,21 @@ export class Places {
       const lyingIn = others.length > 0 && { otherFolders: others };
       change.saveMessage({ ...rest, ...shown, ...lyingIn });
     }
+  }
+
+  /** The folder may have another role by now, or a task has moved the message there. undefined: nobody is to see it. */
+  private isDraftIn(folder: FolderJSON, { draft, hMsgId }: MessageJSON): boolean | undefined {
+    if (this.folders.areLabels) return draft;
+    if (!draft) return folder.role === 'drafts';
+    const meaning = markedDraftIn(folder);
+    // What is written on here comes back to the drafts.
+    if (meaning === 'draft' || this.drafts.get(hMsgId)) return true;
+    return meaning === 'mail' ? false : undefined;
+  }
+
+  private passByAll(change: MailChange, messageId: string): void {
+    for (const place of this.of(messageId)) this.passBy(place);
+    this.lose(change, messageId);
   }
 
   /** The labels of a message as unfinished tasks want them, its own folder first. */
@@ -326,7 +358,8 @@ export class Places {
         JOIN Message AS twin ON twin.headerMessageId = row.headerMessageId
         JOIN EngineMessage AS other ON other.id = twin.id
         WHERE one.id = ? AND other.id != one.id AND other.accountId = one.accountId
-          AND other.digest = one.digest AND other.marks & ${mark.copy} AND other.lostAt IS NULL`,
+          AND other.digest = one.digest AND twin.draft = row.draft
+          AND other.marks & ${mark.copy} AND other.lostAt IS NULL`,
       messageId,
     );
     const message = copy && change.message(copy.id);
