@@ -150,6 +150,21 @@ it('goes on where a closed tab has left a mailbox', async () => {
   }
 });
 
+it('brings new mail also through a virus scanner that passes on complete answers only', async () => {
+  const page = await browser.openPage('/help/');
+  await page.route(/\/streaming\?/, async route => {
+    const answer = await route.fetch({ timeout: 0 }).catch(() => null);
+    // The page may have gone meanwhile.
+    if (answer) await route.fulfill({ response: answer }).catch(() => undefined);
+  });
+  await page.goto(bed.site);
+  await row(page, 'Lunch').waitFor();
+  for (const subject of ['Checked at once', 'Checked later']) {
+    bed.mail.deliver(bed.ann.email, letter(subject));
+    await row(page, subject).waitFor({ timeout: 10_000 });
+  }
+});
+
 it('takes in a long address book at a stretch', async () => {
   const page = await browser.openPage();
   await page.getByText('Contacts', { exact: true }).first().click();

@@ -12,7 +12,7 @@ const LATER_SUBJECT = 'New: your backup completed';
 /** Answers every question with these lines. */
 const answeringWith = (lines: readonly object[]) => async () =>
   new Response(lines.map(line => `${JSON.stringify(line)}\n`).join(''), {
-    headers: { 'Content-Type': 'application/x-ndjson' },
+    headers: { 'Content-Type': 'text/event-stream' },
   });
 
 void prove({ name: 'STREAM', record: '__STREAM_SPIKE', stackLines: 4 }, async () => {

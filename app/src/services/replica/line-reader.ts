@@ -1,18 +1,28 @@
 /** After so long without a word the connection is dead, though nobody has said so. */
 const IDLE_TIMEOUT_MS = 45_000;
+/** The service gives a sign of life every 15 seconds. */
+const LATEST_SIGN_MS = 20_000;
 
 /** Ends a request that has fallen silent. Time in which nobody listens does not count. */
 export class SilenceWatch {
   private readonly controller = new AbortController();
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private listensFrom = Infinity;
   readonly signal = this.controller.signal;
 
+  /** Whether a sign of life is overdue. Timers don't tell: they stand still while a telephone sleeps. */
+  get isOverdue(): boolean {
+    return Date.now() - this.listensFrom > LATEST_SIGN_MS;
+  }
+
   listen(): void {
-    clearTimeout(this.timer);
+    this.rest();
+    this.listensFrom = Date.now();
     this.timer = setTimeout(() => this.abort('the mail service is silent'), IDLE_TIMEOUT_MS);
   }
 
   rest(): void {
+    this.listensFrom = Infinity;
     clearTimeout(this.timer);
   }
 

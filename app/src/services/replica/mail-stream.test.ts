@@ -3,12 +3,13 @@ import { ModelDatabase } from '../../../../testing/model-database';
 import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
 import { replicaIn } from '../../../../testing/replica-in-process';
 import type { BrowserDatabase } from '../browser-database';
-import type { BrowserMailStream, MailStreamOptions } from './mail-stream';
+import type { BrowserMailStream, connectWaitingStreams, MailStreamOptions } from './mail-stream';
 
 let page: PageInProcess;
 let database: ModelDatabase;
 let replica: BrowserDatabase;
 let Stream: typeof BrowserMailStream;
+let comeBack: typeof connectWaitingStreams;
 let running: BrowserMailStream | undefined;
 
 beforeAll(async () => {
@@ -17,7 +18,7 @@ beforeAll(async () => {
   replica = replicaIn(database);
   vi.stubGlobal('addEventListener', () => {});
   vi.stubGlobal('removeEventListener', () => {});
-  ({ BrowserMailStream: Stream } = await import('./mail-stream'));
+  ({ BrowserMailStream: Stream, connectWaitingStreams: comeBack } = await import('./mail-stream'));
 });
 afterEach(() => running?.stop());
 afterAll(async () => {
@@ -66,8 +67,45 @@ it('stores what comes, and goes on from there after an end', async () => {
   );
   await vi.waitFor(() => expect(folders()).toEqual(['Möwe', 'Boot', 'Steg']), 10_000);
   await vi.waitFor(() => expect(stream.appliedCursor()).toBe('6'));
-  expect(asked).toEqual(['/s?cursor=3', '/s?cursor=5']);
+  expect(asked).toEqual(['/s?cursor=3&brief', '/s?cursor=5&brief']);
   expect(onBackfilled).toHaveBeenCalledOnce();
+});
+
+it('asks for short answers until one comes before its end, and again after a failure', async () => {
+  const asked: string[] = [];
+  const fetchImpl = async (url: string) => {
+    if (asked.push(url) === 3) throw new Error('The connection is lost');
+    return new Response(
+      new ReadableStream({
+        async start(controller) {
+          controller.enqueue(new TextEncoder().encode('\n'));
+          // The first has waited somewhere until it was complete.
+          if (asked.length > 1) await new Promise(resolve => setTimeout(resolve, 400));
+          if (asked.length < 4) controller.close();
+        },
+      }),
+    );
+  };
+  follow([], { fetchImpl });
+  const [short, long] = ['/s?cursor=0&brief', '/s?cursor=0'];
+  await vi.waitFor(() => expect(asked).toEqual([short, short, long, short]), 10_000);
+});
+
+it('connects anew for somebody who comes back after the line has died without a word', async () => {
+  const signals: AbortSignal[] = [];
+  const fetchImpl = (_url: string, { signal }: RequestInit) =>
+    new Promise<Response>((_, reject) => {
+      signals.push(signal!);
+      signal!.addEventListener('abort', () => reject(signal!.reason));
+    });
+  follow([], { fetchImpl });
+  comeBack();
+  expect(signals[0]!.aborted).toBe(false);
+  // No timer has gone on while the telephone slept.
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 25_000);
+  comeBack();
+  clock.mockRestore();
+  await vi.waitFor(() => expect(signals).toHaveLength(2), 5000);
 });
 
 it('hears that the mailbox has lost its server, which is no mail', async () => {

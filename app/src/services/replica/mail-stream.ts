@@ -12,6 +12,8 @@ const BACKOFF_SECONDS = [1, 1, 2, 4, 8, 15, 30, 60, 120, 300];
 /** So that many browsers do not return at once. */
 const LARGEST_JITTER = 0.25;
 const AFTER_NORMAL_END_MS = 2000;
+/** What comes so long after the rest of an answer shows that nobody has held the answer back until its end. */
+const PAUSE_WITHIN_ANSWER_MS = 250;
 const BEFORE_SECOND_TRY_MS = 250;
 const SHOWN_OF_BAD_LINE = 300;
 
@@ -45,7 +47,10 @@ interface StreamLine extends Delta {
 
 const running = new Set<BrowserMailStream>();
 
-/** There may be a way to the service again: nobody shall wait for their next try. */
+/**
+ * There may be a way to the service again: nobody shall wait for their next try, nor for a connection that has died
+ * while the computer or telephone slept.
+ */
 export function connectWaitingStreams(): void {
   for (const stream of running) stream.connectIfWaiting();
 }
@@ -56,6 +61,11 @@ export class BrowserMailStream {
   private failures = 0;
   private isStopped = false;
   private isBackfilled = false;
+  /**
+   * Whether lines come as soon as they are sent. Some virus scanners and proxies pass on an answer only when it is
+   * complete. Each new connection begins with short answers, until one has come piece by piece.
+   */
+  private comesInPieces = false;
   private request: SilenceWatch | undefined;
   private wake = () => {};
 
@@ -74,10 +84,14 @@ export class BrowserMailStream {
     running.add(this);
     while (!this.isStopped) {
       try {
+        const wasShort = !this.comesInPieces;
         await this.readOnce();
+        // That answer has only ended to show it.
+        if (wasShort && this.comesInPieces) continue;
         await this.pause(AFTER_NORMAL_END_MS);
       } catch {
         if (this.isStopped) break;
+        this.comesInPieces = false;
         const step = BACKOFF_SECONDS[Math.min(this.failures, BACKOFF_SECONDS.length - 1)]!;
         this.failures += 1;
         this.options.onDisconnected?.(this.failures);
@@ -98,10 +112,15 @@ export class BrowserMailStream {
   readonly reconnectNow = (): void => {
     if (this.isStopped) return;
     this.request?.abort('connects anew');
-    this.connectIfWaiting();
+    this.tryNow();
   };
 
   connectIfWaiting(): void {
+    if (this.request?.isOverdue) this.reconnectNow();
+    else this.tryNow();
+  }
+
+  private tryNow(): void {
     this.failures = 0;
     this.wake();
   }
@@ -113,10 +132,11 @@ export class BrowserMailStream {
       const { url, fetchImpl = askService } = this.options;
       const separator = url.includes('?') ? '&' : '?';
       const connection = sharesOneConnection() ? '&connection=shared' : '';
+      const length = this.comesInPieces ? '' : '&brief';
       request.listen();
       const response = await fetchImpl(
-        `${url}${separator}cursor=${encodeURIComponent(this.cursor)}${connection}`,
-        { headers: { Accept: 'application/x-ndjson' }, signal: request.signal },
+        `${url}${separator}cursor=${encodeURIComponent(this.cursor)}${connection}${length}`,
+        { headers: { Accept: 'text/event-stream' }, signal: request.signal },
       );
       if (response.status === 409) return await this.endAsTooOld(response);
       if (response.status === 401) {
@@ -127,11 +147,14 @@ export class BrowserMailStream {
       if (!response.ok || !response.body) throw new Error(`mail stream ${response.status}`);
       this.failures = 0;
       this.options.onConnected?.();
+      let readyAt = Infinity;
       for await (const texts of linesOf(response, request)) {
+        if (performance.now() - readyAt > PAUSE_WITHIN_ANSWER_MS) this.comesInPieces = true;
         const told = texts.map(parseLine).filter(line => isDelta(line));
         const lines = told.filter(line => !this.tellState(line));
         if (lines.length > 0) await this.applyAll(lines);
         if (this.isStopped) return;
+        readyAt = performance.now();
       }
     } finally {
       request.rest();

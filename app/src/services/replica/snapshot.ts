@@ -139,7 +139,7 @@ async function readAnswer(
   const silence = new SilenceWatch();
   const query = after === null ? '' : `?after=${encodeURIComponent(after)}`;
   const path = mailPath(accountId, `snapshot${query}`);
-  const headers = { Accept: 'application/x-ndjson' };
+  const headers = { Accept: 'text/event-stream' };
   const response = await askService(path, { headers, signal: silence.signal });
   if (!response.ok || !response.body) throw new Error(`${response.status} from ${path}`);
 
