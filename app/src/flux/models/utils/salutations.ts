@@ -5,6 +5,10 @@ export const commonlyCapitalizedSalutations: readonly string[] = `
   nan nanny memaw aunt uncle aunts uncles ma mom mother dad father pa bud buds kid kids niece
   sister brother brothers nephew nephews y'all yall yinz yinzers cousin cousins parents man men
   dude bro buddy women girl girls son sons guy guys lady ladies
+  team everyone everybody colleague colleagues folks friends madam
 `
   .trim()
   .split(/\s+/);
+
+/** They are also a part of names: "Dear Sally". */
+export const wholeSalutations: readonly string[] = ['all', 'both', 'sir'];

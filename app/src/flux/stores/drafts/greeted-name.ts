@@ -1,6 +1,6 @@
 import type { Contact } from '../../models/contact';
 import { likelyNonHumanEmail } from '../../models/utils/email-addresses';
-import { commonlyCapitalizedSalutations } from '../../models/utils/salutations';
+import { commonlyCapitalizedSalutations, wholeSalutations } from '../../models/utils/salutations';
 import { isWarningSilenced } from './recipient-warnings';
 
 const GREETING =
@@ -17,7 +17,7 @@ export function strangerGreetedIn(text: string, recipients: readonly Contact[]):
   const name = greeted.toLowerCase().replace(/-$/, '');
   const known = [...commonlyCapitalizedSalutations, ...recipients.flatMap(formsOfName)];
   const isKnown = known.some(one => one === name || (one.length > 1 && name.includes(one)));
-  return isKnown ? null : greeted;
+  return isKnown || wholeSalutations.includes(name) ? null : greeted;
 }
 
 function hasUsableName(recipient: Contact): boolean {
