@@ -238,6 +238,23 @@ it('tells what is missing, and what is wrong with recipients', () => {
   ]);
 });
 
+it('lets a draft leave when a package cannot check it', () => {
+  const reportError = vi.spyOn(AppEnv, 'reportError').mockImplementation(() => {});
+  const broken = {
+    name: 'broken',
+    warningsForSending() {
+      throw new Error('There is no such thing');
+    },
+  };
+  const careful = { name: 'careful', warningsForSending: () => ['Really?'] };
+  const { Composer } = modules.ExtensionRegistry;
+  for (const extension of [broken, careful]) Composer.register(extension as never);
+  expect(session({}).validateDraftForSending().miscWarnings).toEqual(['Really?']);
+  expect(reportError).toHaveBeenCalledOnce();
+  for (const extension of [broken, careful]) Composer.unregister(extension as never);
+  reportError.mockRestore();
+});
+
 it('tells whoever sends a draft what others have done with it', async () => {
   const { newMessageId } = await import('../models/utils/own-message-id');
   const { lateTextId } = await import('../models/utils/late-text-id');

@@ -38,7 +38,13 @@ export function problemsOfDraft(draft: Message, answersEveryone: boolean): Draft
     miscWarnings.push(localized('The message mentions an attachment but none are attached.'));
   }
   for (const extension of ExtensionRegistry.Composer.extensions()) {
-    miscWarnings.push(...(extension.warningsForSending?.({ draft }) ?? []));
+    try {
+      miscWarnings.push(...(extension.warningsForSending?.({ draft }) ?? []));
+    } catch (error) {
+      // It must not keep people from sending.
+      const message = `${extension.name} could not check a draft`;
+      AppEnv.reportError(new Error(message, { cause: error }));
+    }
   }
   return { miscErrors: hasSendableFrom(draft) ? [] : [unsendableFromMessage()], miscWarnings };
 }
