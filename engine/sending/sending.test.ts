@@ -13,6 +13,8 @@ import {
   saveAndSend,
   stored,
 } from '../../testing/sending';
+import { ObjectIds } from '../ids';
+import { messageKey } from '../message';
 import type { FolderJSON, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
 import type { Obstacles } from '../../app/src/flux/models/obstacles';
 
@@ -177,6 +179,24 @@ describe('sending', () => {
     expect(message.toString()).toContain(Buffer.from('the menu').toString('base64').slice(0, 10));
     const [thread, ...others] = bed.stored<ThreadJSON>('Thread');
     expect([thread.subject, others.length]).toEqual(['Menu', 0]);
+  }, 30_000);
+
+  it('answers without a quoted picture whose message is gone', async () => {
+    const engine = await ready(bed);
+    const hMsgId = 'gone@example.org';
+    const messageId = new ObjectIds('ann@example.org').message(messageKey(hMsgId));
+    const picture = { filename: 'a.png', contentId: 'a', size: 1, messageId, __cls: 'File' };
+    const body = '<p>Yes</p><blockquote>No?<img src="cid:a"></blockquote>';
+    const answer = {
+      ...clientDraft(annId, { subject: 'Re: Offer', body }),
+      files: [{ ...picture, id: 'f'.repeat(32) }],
+    };
+    const forward = { ...answer, hMsgId: 'forward@example.org', fwdMsgId: hMsgId };
+    expect((await engine.perform('SendDraftTask', { draft: forward })).error).toBeDefined();
+    const draft = { ...answer, rthMsgId: hMsgId };
+    expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+    const [{ message }] = bed.server.received;
+    expect(message.toString()).toContain('<blockquote>No?</blockquote>');
   }, 30_000);
 
   it('finishes a delivery that has begun before it ends', async () => {

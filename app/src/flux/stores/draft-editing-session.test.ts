@@ -227,9 +227,13 @@ it('tells what is missing, and what is wrong with recipients', () => {
   const quote = '<blockquote class="gmail_quote">as attached</blockquote>';
   const quoting = session({ body: `<div>Fine.</div>${quote}`, subject: '' });
   expect(quoting.validateDraftForSending().miscWarnings).toEqual(['The subject field is blank.']);
-  expect(session({ body: 'See the Attachment' }).validateDraftForSending().miscWarnings).toEqual([
-    'The message mentions an attachment but none are attached.',
-  ]);
+  const forgotten = ['The message mentions an attachment but none are attached.'];
+  const body = `See the Attachment${quote.replace('as', '<img src="cid:logo">')}`;
+  const logo = new modules.File({ filename: 'logo.png', contentId: 'logo' });
+  const warnings = (files: object) => session(files).validateDraftForSending().miscWarnings;
+  expect(warnings({ body, files: [logo] })).toEqual(forgotten);
+  expect(warnings({ body, files: [logo, new modules.File({ filename: 'a.pdf' })] })).toEqual([]);
+  expect(warnings({ body: `<img src="cid:logo">${body}`, files: [logo] })).toEqual([]);
   expect(session({ to: [] }).validateDraftRecipients().recipientErrors).toEqual([
     'You need to provide one or more recipients before sending the message.',
   ]);

@@ -56,19 +56,23 @@ it('begins a message in an account from which it can leave, unless another one i
   refuse('work', 'ok');
 });
 
-it('quotes as HTML what it answers, without its pictures and scripts', async () => {
+it('quotes as HTML what it answers, with its pictures and without its scripts', async () => {
   const body =
-    '<img src="cid:a"><img src="https://x.example/b.png"><script>x()</script><p>Noon?</p>';
-  const message = bed.received({ body, from: people('Ben & Co <ben@example.org>') });
+    '<img src="cid:a"><img src="cid:gone"><img src="https://x.example/b.png"><script>x()</script><p>Noon?</p>';
+  const files = ['a', 'beside', null].map(
+    contentId => new modules.File({ filename: 'a.png', contentId }),
+  );
+  const message = bed.received({ body, files, from: people('Ben & Co <ben@example.org>') });
   const draft = await factory.createDraftForReply({ message, thread, type: 'reply' });
   expect(draft).toMatchObject({ subject: 'Re: Lunch', threadId: 't', accountId: 'home' });
   expect(draft.replyToHeaderMessageId).toBe('m@example.org');
+  expect(draft.files.map(({ contentId }) => contentId)).toEqual(['a']);
   expect(draft.body).toBe(
     [
       '<br/><br/><div class="gmail_quote_attribution">',
       'On Mar 5 2026, at 3:07 pm, Ben &amp; Co &lt;ben@example.org&gt; wrote:</div>',
       '<blockquote class="gmail_quote" style="margin:0 0 0 .8ex;border-left:1px #ccc solid;padding-left:1ex;">',
-      '<img src="https://x.example/b.png"><p>Noon?</p><br/></blockquote>',
+      '<img src="cid:a"><img src="https://x.example/b.png"><p>Noon?</p><br/></blockquote>',
     ].join(''),
   );
 });

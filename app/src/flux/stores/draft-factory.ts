@@ -18,7 +18,7 @@ import { isOnItsWay } from './drafts/departures';
 import { fastCloneDraft } from './drafts/draft-body';
 import { parseMailto } from './drafts/mailto-link';
 import * as OpenSessions from './drafts/open-sessions';
-import { forwardBody, quotableBody, replyBody } from './drafts/quoted-body';
+import { forwardBody, picturesOfQuote, quotableBody, replyBody } from './drafts/quoted-body';
 import { senderOfReply } from './drafts/reply-sender';
 import { typedTextAsHTML } from './drafts/typed-body';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
@@ -86,6 +86,7 @@ class DraftFactoryClass {
       threadId: thread.id,
       accountId: message.accountId,
       replyToHeaderMessageId: message.headerMessageId,
+      files: isHTML ? picturesOfQuote(message, quoted) : [],
       plaintext: !isHTML,
       body: replyBody(message, quoted, isHTML),
     });
@@ -156,7 +157,7 @@ class DraftFactoryClass {
     // They go out from here, and may never have been opened.
     for (const file of message.files) Actions.fetchFile(file);
     const isHTML = this.useHTML();
-    const quoted = await quotableBody(message, isHTML, message.files);
+    const quoted = await quotableBody(message, isHTML);
     return this.createDraft({
       subject: subjectWithPrefix(message.subject, 'Fwd:'),
       from: [this._fromContactForReply(message)],

@@ -132,13 +132,15 @@ it('quotes a message as soon as its text is there, unless the person writes alre
     await eventually(() => expect(fetched).toHaveLength(1));
     const session = await store.sessionForClientId(saved()[0].headerMessageId);
     if (isTouched) session.changes.add({ subject: 'Mine' });
-    bed.received({ ...late, body: 'Fetched' });
+    const files = [new modules.File({ filename: 'a.png', contentId: 'a' })];
+    bed.received({ ...late, files, body: 'Fetched <img src="cid:a">' });
     if (isTouched) {
       await new Promise(resolve => setTimeout(resolve, 700));
       expect(session.draft()!.body).not.toContain('Fetched');
     } else {
       await eventually(() => expect(session.draft()!.body).toContain('Fetched'));
       expect([session.draft()!.pristine, session.changes.isDirty()]).toEqual([true, false]);
+      expect(session.draft()!.files).toHaveLength(1);
     }
   }
   stop();

@@ -12,6 +12,15 @@ export function isInText({ contentId }: AttachedFile, { body, plaintext }: Text)
   return !plaintext && !!contentId && body.includes(`cid:${contentId}`);
 }
 
+/** Without pictures that came as parts of a message, unless these go along with the text. */
+export function withoutLostPictures(html: string, files: readonly AttachedFile[]): string {
+  const kept = new Set(files.map(({ contentId }) => contentId));
+  return html.replace(/<img\b[^>]*>/gi, tag => {
+    const contentId = /\ssrc="cid:([^"]*)"/i.exec(tag)?.[1];
+    return contentId === undefined || kept.has(contentId) ? tag : '';
+  });
+}
+
 /** The files that go along with a draft: pictures that were taken out of its text would still be attached. */
 export function filesInUse<File extends AttachedFile>(
   draft: Text & { readonly files: readonly File[] },

@@ -4,6 +4,7 @@ import { RegExpUtils } from '../../../regexp-utils';
 import * as ExtensionRegistry from '../../../registries/extension-registry';
 import { QuotedHTMLTransformer } from '../../../services/quoted-html-transformer';
 import type { Message } from '../../models/message';
+import { isInText } from '../../models/utils/files-in-text';
 import { AccountStore } from '../account-store';
 import { ContactStore } from '../contact-store';
 import { strangerGreetedIn } from './greeted-name';
@@ -34,7 +35,8 @@ export function problemsOfDraft(draft: Message, answersEveryone: boolean): Draft
   if (answersEveryone) {
     miscWarnings.push(localized('You are replying to everyone. Are you sure?'));
   }
-  if (draft.files.length === 0 && ownTextOf(draft).toLowerCase().includes('attach')) {
+  const ownText = ownTextOf(draft);
+  if (ownText.toLowerCase().includes('attach') && !hasOwnFiles(draft, ownText)) {
     miscWarnings.push(localized('The message mentions an attachment but none are attached.'));
   }
   for (const extension of ExtensionRegistry.Composer.extensions()) {
@@ -47,6 +49,12 @@ export function problemsOfDraft(draft: Message, answersEveryone: boolean): Draft
     }
   }
   return { miscErrors: hasSendableFrom(draft) ? [] : [unsendableFromMessage()], miscWarnings };
+}
+
+/** The pictures of a quote are there by themselves. */
+function hasOwnFiles({ files, body, plaintext }: Message, ownText: string): boolean {
+  const text = { body: body ?? '', plaintext };
+  return files.some(file => !isInText(file, text) || isInText(file, { body: ownText }));
 }
 
 export function problemsOfRecipients(draft: Message): RecipientProblems {

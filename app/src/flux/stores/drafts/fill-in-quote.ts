@@ -2,7 +2,7 @@ import { wrapPlaintext } from '../../../components/composer-editor/plaintext';
 import type { Message } from '../../models/message';
 import type { DraftEditingSession } from '../draft-editing-session';
 import { prepareNewDraft } from './prepare-new-draft';
-import { quotableBody, replyBody } from './quoted-body';
+import { picturesOfQuote, quotableBody, replyBody } from './quoted-body';
 import { whenFetched } from './when-fetched';
 
 const LONGEST_WAIT_MS = 45_000;
@@ -20,12 +20,12 @@ export async function fillInQuoteLater(
   const draft = open?.draft();
   if (!fetched || !draft?.pristine) return;
   const filled = draft.clone();
-  filled.body = await bodyFor(draft, fetched);
+  const isHTML = !draft.plaintext;
+  const quoted = await quotableBody(fetched, isHTML);
+  const body = replyBody(fetched, quoted, isHTML);
+  filled.body = isHTML ? body : wrapPlaintext(body);
+  if (isHTML) filled.files = [...draft.files, ...picturesOfQuote(fetched, quoted)];
   prepareNewDraft(filled);
-  if (open!.draft()?.pristine) open!.changes.add({ body: filled.body }, { skipSaving: true });
-}
-
-async function bodyFor({ plaintext }: Message, answered: Message): Promise<string> {
-  const body = replyBody(answered, await quotableBody(answered, !plaintext), !plaintext);
-  return plaintext ? wrapPlaintext(body) : body;
+  if (!open!.draft()?.pristine) return;
+  open!.changes.add({ body: filled.body, files: filled.files }, { skipSaving: true });
 }

@@ -8,33 +8,21 @@ import { InlineStyleTransformer } from '../../../services/inline-style-transform
 import { SanitizeTransformer } from '../../../services/sanitize-transformer';
 import { visibleText } from '../../../services/search/visible-text';
 import { withoutStackedMarks } from '../../../utils/stacked-marks';
+import { Actions } from '../../actions';
 import type { Contact } from '../../models/contact';
 import type { File } from '../../models/file';
 import type { Message } from '../../models/message';
+import { isInText, withoutLostPictures } from '../../models/utils/files-in-text';
 
 const { escapeHTMLCharacters } = DOMUtils;
-
-/** Without pictures that came as parts of the message, unless these go along with the new one. */
-function withoutLostImages(cleanHTML: string, files: readonly File[]): string {
-  const kept = new Set(files.map(({ contentId }) => contentId));
-  return cleanHTML.replace(/<img\b[^>]*>/gi, tag => {
-    const contentId = /\ssrc="cid:([^"]*)"/i.exec(tag)?.[1];
-    return contentId === undefined || kept.has(contentId) ? tag : '';
-  });
-}
 
 /** Other mail programs, and our own search for quotes, know a quoted message by these classes. */
 const QUOTE_STYLE = 'margin:0 0 0 .8ex;border-left:1px #ccc solid;padding-left:1ex;';
 
-/**
- * The message's text as it can stand in a draft.
- *
- * @param files of the message that the draft gets too
- */
+/** The message's text as it can stand in a draft, which gets the pictures in it, too. */
 export async function quotableBody(
-  { body = '', plaintext }: Message,
+  { body = '', plaintext, files }: Message,
   isHTML: boolean,
-  files: readonly File[] = [],
 ): Promise<string> {
   const text = body ?? '';
   if (!isHTML) {
@@ -42,7 +30,20 @@ export async function quotableBody(
     return deepenPlaintextQuote(withoutStackedMarks(words));
   }
   const html = plaintext ? convertPlaintextToHTML(text) : text;
-  return InlineStyleTransformer.run(withoutLostImages(await SanitizeTransformer.run(html), files));
+  const clean = await SanitizeTransformer.run(html);
+  return InlineStyleTransformer.run(withoutLostPictures(clean, files));
+}
+
+/**
+ * What an answer takes along of the message's files: the pictures that it quotes.
+ *
+ * @param quoted from `quotableBody`
+ */
+export function picturesOfQuote({ files }: Message, quoted: string): File[] {
+  const shown = files.filter(file => isInText(file, { body: quoted }));
+  // They go out from here, and may never have been opened.
+  for (const file of shown) Actions.fetchFile(file);
+  return shown;
 }
 
 /** @param quoted from `quotableBody` */
