@@ -65,10 +65,11 @@ function withSeriesFirst(text: string): string {
   return writeComponent({ ...calendar, components: ordered });
 }
 
+/** A pattern's lines also begin behind a U+2028, of which a text may have a long row: no line goes on over one. */
 function readBroken(ics: string): { facts: EventFacts; words: EventWords } {
-  const [, year, month, day] = /^DTSTART[^:\r\n]*:(\d{4})(\d\d)(\d\d)/m.exec(ics) ?? [];
+  const [, year, month, day] = /^DTSTART[^:\r\n\u2028\u2029]*:(\d{4})(\d\d)(\d\d)/m.exec(ics) ?? [];
   const start = year ? Date.UTC(Number(year), Number(month) - 1, Number(day)) / 1000 : 0;
-  const icsuid = /^UID[^:\r\n]*:(.*)$/m.exec(ics)?.[1]?.trim() ?? '';
+  const icsuid = /^UID[^:\r\n\u2028\u2029]*:(.*)$/m.exec(ics)?.[1]?.trim() ?? '';
   return {
     facts: { ics, icsuid, rid: null, status: null, rs: start, re: start + DAY },
     words: NO_WORDS,

@@ -1,7 +1,8 @@
 import { DOMWalkers } from '../utils/dom-walkers';
 import { isText } from './quoted-html/node-text';
 
-const BEGINNING = /^[^\S\n]*On \S/im;
+/** No line begins behind a U+2028: with the flag for lines, each of a long row would be tried. */
+const BEGINNING = /(?:^|\n)[^\S\n]*On \S/i;
 
 const BLOCKS =
   'address, article, blockquote, body, center, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, section, table, td, th';

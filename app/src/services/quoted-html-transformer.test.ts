@@ -148,8 +148,10 @@ describe('QuotedHTMLTransformer', () => {
     expect(await ask('appendQuotedHTML', 'No.', `Yes.${quote}`)).toBe(`No.${quote}`);
   });
 
-  it('answers for a large hostile message within a moment', async () => {
-    const html = `a${'<div>'.repeat(400)}${'<p><b>b</b></p>'.repeat(10_000)}${'<blockquote>c'.repeat(100)}`;
+  it.each([
+    `a${'<div>'.repeat(400)}${'<p><b>b</b></p>'.repeat(10_000)}${'<blockquote>c'.repeat(100)}`,
+    `<p>${'\u2028'.repeat(100_000)}x wrote:</p><blockquote>c</blockquote>`,
+  ])('answers for a large hostile message within a moment (%#)', async html => {
     const start = Date.now();
     await ask('removeQuotedHTML', html);
     expect(Date.now() - start).toBeLessThan(2000);

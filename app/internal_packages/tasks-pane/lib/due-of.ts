@@ -1,6 +1,6 @@
 import type { Todo } from 'quenby-exports';
 
-const WHOLE_DAY = /^DUE(?:;[^:\r\n]*)?:(\d{4})(\d\d)(\d\d)\s*$/m;
+const WHOLE_DAY = /^DUE(?:;[^:\r\n\u2028\u2029]*)?:(\d{4})(\d\d)(\d\d)\s*$/m;
 
 /**
  * When a task is due, in seconds since 1970; 0 for one without a date. One that names only a day is due by
