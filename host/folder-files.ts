@@ -73,13 +73,17 @@ const LONGEST_PAUSE = 2000;
 /** What was asked for last is in view. Nobody tells when a message is closed. */
 const MOST_WAITING = 200;
 
-/** Pictures among the attachments, whose file names come from strangers and are percent-encoded. */
+/**
+ * Pictures among the attachments, whose file names come from strangers and are percent-encoded. Never drawings: one of
+ * 2 kB can take all memory of the computer, and the window with it.
+ */
 export function attachmentFiles(filesFolder: string): FileHandler {
   const files = folderFiles([filesFolder]);
   const waiting = new Set<symbol>();
   return async path => {
     const name = decoded(path);
     if (name === null || !isWithin(filesFolder, name)) return null;
+    if (contentTypeOf(name) === 'image/svg+xml') return null;
     let file = await files(name);
     if (file) return file;
     const place = Symbol(name);

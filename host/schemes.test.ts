@@ -17,6 +17,7 @@ beforeAll(async () => {
     'built-in/composer/notes': 'no kind',
     'packages-of-others/secret.txt': 'not for messages',
     'files/ab/50% off #1?.png': 'picture',
+    'files/ab/logo.SVG': 'drawing',
     'config.json': '{}',
   };
   for (const [path, text] of Object.entries(files)) {
@@ -53,6 +54,7 @@ describe('quenby: addresses', () => {
     ['quenby://attachment/../config.json'],
     ['quenby://attachment/%2e%2e%2fconfig.json'],
     ['quenby://attachment/%E0%A4%A'],
+    ['quenby://attachment/ab/logo.SVG'],
   ])('%s leads nowhere', async url => {
     expect(await ask(url)).toEqual([404, 'text/plain', 'Not Found']);
   });

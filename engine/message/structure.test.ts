@@ -56,6 +56,22 @@ describe('readStructure', () => {
       { body: ['1'], files: [] },
     ],
     [
+      'drawings in the text, which are only attached',
+      multi(
+        'mixed',
+        multi('related', html, inline('image/svg+xml', 'logo.svg', '<logo>')),
+        inline('image/svg+xml', 'map.svg'),
+      ),
+      {
+        body: ['1.1'],
+        files: [
+          ['1.2', 'logo.svg', ''],
+          ['2', 'map.svg', ''],
+        ],
+        attachments: 2,
+      },
+    ],
+    [
       'pictures in the text beside an attached one',
       multi(
         'mixed',

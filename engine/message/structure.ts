@@ -105,8 +105,9 @@ export function isCalendar({ filename, contentType }: FileJSON): boolean {
   return contentType === 'text/calendar' || /\.(?:ics|vcs)$/i.test(filename);
 }
 
+/** What a message may show by itself. A drawing of 2 kB (SVG) can take all memory of the computer. */
 export function isPicture(contentType: string): boolean {
-  return /^image\/(?:png|jpe?g|gif|webp|bmp|svg\+xml|avif)$/.test(contentType);
+  return /^image\/(?:png|jpe?g|gif|webp|bmp|avif)$/.test(contentType);
 }
 
 /** A part in its place. */
@@ -235,6 +236,8 @@ function nameOf(node: PartNode): string {
  * with it a small one would count as part of the text and go unseen.
  */
 function contentIdOf(node: PartNode, parent: PartNode): string {
+  // With one, a drawing that the text names would neither show nor be listed.
+  if (node.type === 'image/svg+xml') return '';
   const id = (node.id ?? '').replace(/^[<\s]+|(?<![>\s])[>\s]+$/g, '');
   const isAttached = node.disposition === 'attachment';
   if (parent.type === 'multipart/related') return isAttached && !isPicture(node.type) ? '' : id;

@@ -57,7 +57,13 @@ export async function storeFile({
 }
 
 /** GET /mail/:mailbox/files/:file/:name: pages cannot add a header for pictures, so a token stands in it. */
-export async function sendFile({ service, parts, query, response }: Exchange): Promise<void> {
+export async function sendFile({
+  service,
+  parts,
+  query,
+  request,
+  response,
+}: Exchange): Promise<void> {
   const personId = service.fileTokens.personWith(query.get('ft') ?? '');
   if (personId === undefined) throw new Refusal(403, 'This address of the file has expired.');
   const mailbox = service.mailboxes.ofPerson(personId, parts['mailbox']!);
@@ -68,6 +74,8 @@ export async function sendFile({ service, parts, query, response }: Exchange): P
   if (path === undefined) throw notFound();
 
   const type = SHOWN_TYPES[extname(path).toLowerCase()];
+  // A drawing of 2 kB can take all memory of the computer. In a tab of its own it takes no mail along.
+  if (type === 'image/svg+xml' && request.headers['sec-fetch-dest'] === 'image') throw notFound();
   response.writeHead(200, {
     ...SAFE_HEADERS,
     // Safari 17 shows nothing of a PDF in a sandbox. What browsers draw of one is no page of the site anyway.

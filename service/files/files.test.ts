@@ -5,10 +5,12 @@ import { ServiceBed } from '../../testing/service-bed';
 
 const bed = new ServiceBed();
 
-async function file(id: string, name: string) {
+async function file(id: string, name: string, headers?: Record<string, string>) {
   const { token } = (await bed.ask('GET /v1/auth/file-token', { as: bed.ann })).json;
   const aid = await bed.mailboxOf(bed.ann);
-  return bed.request(`GET /mail/${aid}/files/${id}/${encodeURIComponent(name)}?ft=${token}`);
+  return bed.request(`GET /mail/${aid}/files/${id}/${encodeURIComponent(name)}?ft=${token}`, {
+    headers,
+  });
 }
 
 const withPicture = `From: Ben <ben@example.org>
@@ -46,6 +48,9 @@ it('gives the files of received mail, which cannot run, and the mail itself', as
     // Else a closed tab comes back after its person has signed out.
     'cache-control': 'no-store',
   });
+
+  // In a message it could end the client's page.
+  expect((await file(id, 'dot.svg', { 'Sec-Fetch-Dest': 'image' })).status).toBe(404);
 
   const source = `GET /mail/${message.aid}/rfc2822?id=${message.id}`;
   expect(await (await bed.request(source, { as: bed.ann })).text()).toContain(withPicture);
