@@ -16,6 +16,14 @@ const part = (headers: string, text: string) => `--part\r\n${headers}\r\n\r\n${t
 const parts = (count: number, partOf: (index: number) => string) =>
   Array.from({ length: count }, (_, index) => partOf(index)).join('');
 
+const LENGTH_OF_EACH = 150_000;
+/** Wherever the browser reads a text as one of styles, and where we look for words. */
+const inAllPlaces = (text: string) => `
+  <body bgcolor="${text}" text="${text}" style="background-image: linear-gradient(var(--a), ${text})">
+  <style media="${text}">${text}</style><p style="color: ${text}">Styled</p>
+  <img srcset="https://stranger.example/a 1x" sizes="${text}"><source media="${text}">
+  <input type="color" value="${text}"><p>${text} wrote:</p><blockquote>Quoted</blockquote>`;
+
 /** What stands in the body, by what the message is made of. Some of it once took more than a minute. */
 const HTML = {
   'style sheets without an end': fill('<style '),
@@ -26,6 +34,13 @@ const HTML = {
   'bold, slanted and underlined text': fill('<b><i><u>'),
   'line breaks': `${fill('<br>')}x`,
   'style sheets': fill('<style>p{}</style>'),
+  ...Object.fromEntries(
+    ['cid:', '\u2028', 'a{', ':is(', 'gradient(x ', 'var(--a,', '('].map(text => [
+      `${JSON.stringify(text)} in all places`,
+      inAllPlaces(text.repeat(LENGTH_OF_EACH / text.length)),
+    ]),
+  ),
+  'colours in colours': inAllPlaces('color-mix(in srgb,'.repeat(40)),
 };
 
 /** Lines of an event, and of the time zone that it names. Each of these short texts once took for ever. */

@@ -1,3 +1,5 @@
+import { readStyleOf } from './unread-styles';
+
 /**
  * By this the editor knows a page whose colours belong to its text. Whatever it took out of it would be
  * white on white.
@@ -10,6 +12,9 @@ const LIGHT_TEXT_ABOVE = 0.6;
 
 /** In place of the page's picture, which is not shown. */
 const BEHIND_LIGHT_TEXT = '#222';
+
+/** As old attributes have it, and as the browser writes all others of the usual kind. */
+const PLAIN_COLOR = /^(?:#?\w+|rgba?\([^()]*\))$/;
 
 interface PaintedColor {
   readonly css: string;
@@ -30,6 +35,7 @@ export class MessagePage {
     this.root = body.ownerDocument.documentElement.cloneNode(false) as HTMLElement;
     this.body = body.cloneNode(false) as HTMLElement;
     this.root.append(this.body);
+    for (const element of [this.root, this.body]) readStyleOf(element);
   }
 
   addSheet(sheet: CSSStyleSheet): void {
@@ -80,11 +86,11 @@ export class MessagePage {
     return isPainted || this.pictures().some(picture => picture.includes('('));
   }
 
-  /** The first that it shows. */
+  /** The first that it shows, which stands near its beginning. */
   private colorOfGradient(): PaintedColor | null {
     for (const picture of this.pictures()) {
-      const [, stops = ''] = /gradient\((.*)/.exec(picture.replace(/url\([^)]*\)/g, '')) ?? [];
-      for (const [word] of stops.matchAll(/rgba?\([^)]*\)|[a-z]+/g)) {
+      const [, stops = ''] = /gradient\((.*)/.exec(picture.replace(/url\([^()]*\)/g, '')) ?? [];
+      for (const [word] of stops.slice(0, 1000).matchAll(/rgba?\([^)]*\)|[a-z]+/g)) {
         const color = paintedColor(word);
         if (color) return color;
       }
@@ -122,17 +128,21 @@ export function standsOutFromWhite(color: string): boolean {
   return (paintedColor(color)?.brightness ?? 1) < 0.995;
 }
 
-/** As a drawing would show it: null when it would show nothing, or when it is no colour. */
+let pen: CanvasRenderingContext2D | null = null;
+
+/** Null for what nobody would see, and for what is no colour or can only be told from a painted pixel. */
 function paintedColor(value: string | null): PaintedColor | null {
-  if (!value) return null;
-  const pen = document.createElement('canvas').getContext('2d', { willReadFrequently: true });
+  if (!value || !PLAIN_COLOR.test(value)) return null;
+  pen ??= document.createElement('canvas').getContext('2d');
   if (!pen) return null; // short of memory: the message shows all the same
   pen.fillStyle = 'transparent';
   // Old attributes do without the sign.
   pen.fillStyle = /^[\da-f]{6}$/i.test(value) ? `#${value}` : value;
-  pen.fillRect(0, 0, 1, 1);
-  const [red = 0, green = 0, blue = 0, alpha = 0] = pen.getImageData(0, 0, 1, 1).data;
-  if (alpha < 128) return null;
+  const { fillStyle } = pen;
+  const [red = 0, green = 0, blue = 0, alpha = 1] = fillStyle.startsWith('#')
+    ? fillStyle.match(/\w\w/g)!.map(channel => parseInt(channel, 16))
+    : fillStyle.match(/[\d.]+/g)!.map(Number);
+  if (alpha < 0.5) return null;
   return {
     css: `rgb(${red}, ${green}, ${blue})`,
     brightness: (0.299 * red + 0.587 * green + 0.114 * blue) / 255,

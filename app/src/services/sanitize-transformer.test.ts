@@ -116,6 +116,45 @@ describe('SanitizeTransformer', () => {
     expect(clean).not.toContain('<img');
   });
 
+  const colors = (depth: number) => `${'color-mix(in srgb, '.repeat(depth)}red${')'.repeat(depth)}`;
+
+  it.each([
+    '<p style="color: rgb(1, 2, 3); width: calc((1px + 2px) * 3)">a</p>',
+    `<p style="background: url(https://x.example/a?value=1&amp;style=2), url('(((((((((')">a</p>`,
+    '<a href="https://x.example/?STYLE=1&amp;value=2">style = "a", value&nbsp;= 1</a>',
+    '<img srcset="https://x.example/a 1x" sizes="(max-width: 600px) 1px, 2px">',
+    '<p style="/* ((((((((( */ color: red">a</p>',
+  ])('leaves %j as it is', async html => {
+    expect(await forMessage(html)).toBe(html);
+  });
+
+  it.each([
+    `<p style="color: ${colors(40)}">a</p>`,
+    `<p style="--a: ${'{'.repeat(200)}">a</p>`,
+    `<p style="--a: ${'{/*}*/'.repeat(200)}">a</p>`,
+    `<p style='--a: ${'["]"'.repeat(200)}'>a</p>`,
+    `<p style="--a: u\\72l('); color: ${colors(40)}">a</p>`,
+    `<p style="--a: url(a'); color: ${colors(40)}">a</p>`,
+    `<p style-unread="color: ${colors(40)}">a</p>`,
+    `<p style="background: url(&quot;\\64 ata:image/svg+xml,<svg/>&quot;)">a</p>`,
+  ])('takes away the style of case %#', async html => {
+    expect(await forMessage(html)).toMatch(/^<p(?: style="")?>a<\/p>$/);
+  });
+
+  it.each([
+    ['<body>', `<body bgcolor="${colors(40)}" text="${colors(40)}">a`, 'a'],
+    ['a colour field', `<input type="color" value="${colors(40)}">`, '<input type="color">'],
+    ['a sheet', `<style>a { color: ${colors(40)} }</style>a`, '<style></style>a'],
+    ['a selector', `<style>${'&'.repeat(40_000)} { color: red }</style>a`, '<style></style>a'],
+    [
+      'an address',
+      '<img alt="b" src=" data:\nimage/SVG+xml,<svg/>"><p style="background: url(data:image/svg+xml,a)">a</p>',
+      '<img alt="b"><p style="background: url(data:+xml,a)">a</p>',
+    ],
+  ])('leaves nothing in %s that would hold up the window', async (_, html, clean) => {
+    expect(await forMessage(html)).toBe(clean);
+  });
+
   it('leaves nothing that acts or restyles in our own document', async () => {
     const html = `<style>a{}</style><title>b</title><form action="https://x.example" tabindex="1">c<button>d</button><p accesskey="e" tabindex="2">f</p></form>`;
     expect(await forAppDocument(html)).toBe('cd<p>f</p>');

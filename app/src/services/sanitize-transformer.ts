@@ -11,10 +11,12 @@ import {
   AppDocumentForbiddenTags,
   FetchingURLAttributes,
 } from './sanitizer-lists';
+import { isTooNested, UnreadAttributes, withReadStyles, withUnreadStyles } from './unread-styles';
 
 const MESSAGE: Config = {
   ALLOWED_TAGS: [...AllowedTags],
-  ALLOWED_ATTR: [...AllowedAttributes],
+  ALLOWED_ATTR: [...AllowedAttributes, ...UnreadAttributes],
+  ADD_URI_SAFE_ATTR: [...UnreadAttributes],
   ALLOWED_URI_REGEXP: AllowedURIRegexp,
   ALLOW_DATA_ATTR: false,
   // Otherwise a style sheet at the beginning moves into the document's head, and is lost with it.
@@ -25,7 +27,9 @@ const APP_DOCUMENT: Config = {
   ...MESSAGE,
   FORCE_BODY: false,
   ALLOWED_TAGS: AllowedTags.filter(tag => !AppDocumentForbiddenTags.includes(tag)),
-  ALLOWED_ATTR: AllowedAttributes.filter(name => !AppDocumentForbiddenAttributes.includes(name)),
+  ALLOWED_ATTR: [...AllowedAttributes, ...UnreadAttributes].filter(
+    name => !AppDocumentForbiddenAttributes.includes(name),
+  ),
 };
 
 let purifier: DOMPurify | null = null;
@@ -37,12 +41,16 @@ function sanitized(html: string, config: Config): string {
   if (!purifier) {
     purifier = createDOMPurify(window);
     purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
-      if (tagName === 'style') stripAtImportRules(node);
+      if (tagName === 'style') cleanSheet(node);
       // Never that of the message itself: the parser lets it go, and gives its attributes to the outermost.
       if (tagName === 'body') page ??= new MessagePage(node as Element);
     });
     purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
-      if (loadsFromHere(element, attribute.attrName, attribute.attrValue)) {
+      const { attrName, attrValue } = attribute;
+      if (UnreadAttributes.includes(attrName)) {
+        attribute.attrValue = withoutDrawings(attrValue);
+        if (isTooNested(attrValue)) attribute.keepAttr = false;
+      } else if (loadsFromHere(element, attrName, attrValue) || isDrawing(attrValue)) {
         attribute.keepAttr = false;
       }
     });
@@ -51,7 +59,8 @@ function sanitized(html: string, config: Config): string {
   const flat = flatMarkup(withoutQuotedPages(html));
   // Text without any tag would come back unread, with marks that are still written as numbers.
   const markup = html.includes('&#') ? `${flat}<!---->` : flat;
-  return withoutStackedMarks(purifier.sanitize(markup, config) as string);
+  const clean = purifier.sanitize(withUnreadStyles(markup), config) as string;
+  return withoutStackedMarks(withReadStyles(clean));
 }
 
 /** The parser would give what these have to the page of the answer above them. */
@@ -62,16 +71,30 @@ function withoutQuotedPages(html: string): string {
 }
 
 /** An imported sheet would load even where remote pictures are told apart and blocked. */
-function stripAtImportRules(style: Node): void {
+function cleanSheet(style: Node): void {
+  const text = withoutDrawings(style.textContent ?? '');
   const sheet = new CSSStyleSheet();
-  try {
-    sheet.replaceSync(style.textContent ?? '');
-  } catch {
-    return;
-  }
+  if (!isTooNested(text)) sheet.replaceSync(text);
   // Mail programs quote the sheets of a message as well.
   if (!(style as Element).closest('blockquote')) page?.addSheet(sheet);
   style.textContent = sheetTextOf(sheet.cssRules);
+}
+
+/**
+ * Whether an address holds a drawing. In a short one something can stand ten times that holds something ten times, and
+ * so on: it would take all memory of the computer.
+ */
+const isDrawing = (address: string) => /^data:image\/svg/i.test(withoutBlanks(address));
+
+const ESCAPED = /\\(?:([\da-f]{1,6})(?:\r\n|\s)?|([^]))/gi;
+
+/** A style without such pictures. Who hides the name of one by escaped signs loses all of the style. */
+function withoutDrawings(css: string): string {
+  const rest = css.replace(/data:image\/svg/gi, 'data:');
+  const plain = rest.replace(ESCAPED, (_, code: string | undefined, sign: string) =>
+    code ? String.fromCharCode(parseInt(code, 16)) : sign,
+  );
+  return /data:image\/svg/i.test(withoutBlanks(plain)) ? '' : rest;
 }
 
 /**

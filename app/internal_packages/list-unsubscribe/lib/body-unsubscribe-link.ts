@@ -1,4 +1,4 @@
-import { shownPartOf, type Message } from 'quenby-exports';
+import { shownPartOf, withReadStyles, withUnreadStyles, type Message } from 'quenby-exports';
 import { sentencePieces } from './sentence-pieces';
 
 interface Link {
@@ -79,7 +79,7 @@ export function unsubscribeLinkIn(html: string): string | null {
 
 /** The links outside of quotes, each with the words around it. The end of a message comes first. */
 function* candidatesIn(html: string): Generator<Candidate> {
-  const page = new DOMParser().parseFromString(html, 'text/html');
+  const page = new DOMParser().parseFromString(withUnreadStyles(html), 'text/html');
   const parents = new Set<Element>();
   for (const link of page.querySelectorAll('a')) {
     if (link.parentElement && !link.closest('blockquote')) parents.add(link.parentElement);
@@ -104,7 +104,8 @@ function* candidatesBelow(parent: Element): Generator<Candidate> {
         yield { ...link, text };
         text = '';
       }
-      link = { address: (child as Element).getAttribute('href')?.trim() ?? null };
+      const address = (child as Element).getAttribute('href');
+      link = { address: address && withReadStyles(address).trim() };
     }
     const content = child.textContent ?? '';
     const pieces = sentencePieces(content);

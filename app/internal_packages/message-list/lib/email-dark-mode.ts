@@ -155,8 +155,9 @@ interface Background {
 
 function backgroundOf(element: Element): Background | null {
   const { backgroundColor, backgroundImage } = getComputedStyle(element);
-  // Its first colour stands for a gradient.
-  const gradient = /gradient\(.*?(rgba?\(.*?\))/.exec(backgroundImage)?.[1] ?? '';
+  // Its first colour stands for a gradient. A hostile one can be as long as the message.
+  const beginning = backgroundImage.slice(0, 1000);
+  const gradient = /gradient\(.*?(rgba?\(.*?\))/.exec(beginning)?.[1] ?? '';
   const colors = [gradient, backgroundColor].map(parseColor);
   const color = colors.find(each => each && each.alpha >= LEAST_OPACITY);
   if (!color) return null;

@@ -6,6 +6,7 @@ import {
   attachmentPath,
   isHostedAttachment,
 } from '../../services/attachment-address';
+import { withReadStyles, withUnreadStyles } from '../../services/unread-styles';
 import { nameOfPasted } from './pasted-files';
 
 /** Beside the copied text, which only names its pictures. */
@@ -58,7 +59,7 @@ export function withPicturesOf(html: string, files: Files = []): string {
  * @param receive absent where the text has no files beside it
  */
 export function withOwnPictures(html: string, receive?: ReceivePicture): string {
-  const page = new DOMParser().parseFromString(html, 'text/html');
+  const page = new DOMParser().parseFromString(withUnreadStyles(html), 'text/html');
   let isChanged = false;
   for (const image of page.querySelectorAll('img')) {
     const address = image.getAttribute('src') ?? '';
@@ -80,7 +81,7 @@ export function withOwnPictures(html: string, receive?: ReceivePicture): string 
     image.setAttribute('src', `cid:${contentId}`);
     receive?.(picture, contentId);
   }
-  return isChanged ? page.documentElement.outerHTML : html;
+  return isChanged ? withReadStyles(page.documentElement.outerHTML) : html;
 }
 
 /** Nobody else can read it there, and the letter would show a broken picture. */

@@ -1,5 +1,6 @@
 import type { ClipboardEvent } from 'react';
 import { filesBridge, isBrowser } from '../../platform';
+import { withUnreadStyles } from '../../services/unread-styles';
 import type { ReceivePicture } from './copied-pictures';
 
 export interface FileReceivers {
@@ -38,4 +39,6 @@ export function handleFilePasted(
 
 /** Spreadsheets also offer a picture of the cells that were copied. */
 export const holdsWords = (html: string) =>
-  Boolean(new DOMParser().parseFromString(html, 'text/html').body.textContent.trim());
+  Boolean(
+    new DOMParser().parseFromString(withUnreadStyles(html), 'text/html').body.textContent.trim(),
+  );
