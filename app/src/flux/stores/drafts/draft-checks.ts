@@ -61,9 +61,11 @@ export function problemsOfRecipients(draft: Message): RecipientProblems {
   const recipients = [...draft.to, ...draft.cc, ...draft.bcc];
   const recipientErrors = recipients
     .filter(recipient => !ContactStore.isValidContact(recipient))
-    .map(
-      ({ email }) =>
-        `${email} is not a valid email address - please remove or edit it before sending.`,
+    .map(({ email }) =>
+      localized(
+        '%@ is not a valid email address - please remove or edit it before sending.',
+        email,
+      ),
     );
   if (recipients.length === 0) {
     recipientErrors.push(
