@@ -214,7 +214,7 @@ export class DraftUploads extends OwedMessages {
         if (uid === undefined) throw new Error('The server does not find the uploaded draft');
         const digest = isAlone ? await digestOfNew(open, hMsgId, uid, date) : composed.digest;
         const isOlder = (copy: Copy) => copy.uid !== uid && stored.copies.includes(copy.digest);
-        const older = before.filter(isOlder).map(copy => copy.uid);
+        const older = isAlone ? [] : before.filter(isOlder).map(copy => copy.uid);
         await this.putInPlace(open, stored, folder, { uid, digest }, older);
         return { digest };
       });
