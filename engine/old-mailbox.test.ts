@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../testing/engine-bed';
 import type { MessageFlag } from '../testing/mail-server/maildir';
-import type { MessageJSON } from './model-json';
+import type { FolderJSON, MessageJSON } from './model-json';
 
 /** What fifteen years and several mail programs leave behind, on a server that marks no folders. */
 const bed = new EngineBed({ imap: { folders: {}, specialUse: false } });
@@ -39,15 +39,29 @@ const subjects = (isWanted: (message: MessageJSON) => boolean = () => true) =>
     .map(({ subject }) => subject)
     .sort();
 
+it('gives each role to the folder that is in use, and not to the first of the alphabet', async () => {
+  fill();
+  await bed.start();
+  const roles = () =>
+    Object.fromEntries(bed.stored<FolderJSON>('Folder').map(({ role, path }) => [role, path]));
+  await expect.poll(() => roles().inbox, SOON).toBe('INBOX');
+  expect(roles()).toMatchObject({ sent: 'Sent', trash: 'Trash', spam: 'Spam' });
+});
+
 it('takes nothing for a draft that another program has thrown away or filed', async () => {
   fill();
   for (const folder of ['Deleted Messages', 'Papierkorb', 'Vorlagen', 'Entwürfe']) {
-    deliver(folder, folder, ['\\Seen', '\\Draft']);
+    deliver(folder, folder, ['\\Seen', '\\Draft'], 2015);
   }
+  deliver('Trash', 'Thrown away here', ['\\Seen', '\\Draft']);
   const engine = await bed.start();
-  const drafts = () => subjects(({ draft }) => draft);
-  await expect.poll(() => subjects().length, SOON).toBe(IN_USE.length + 2);
+  const drafts = () => subjects(({ draft, folder }) => draft && folder.role !== 'trash');
+  await expect.poll(() => subjects().length, SOON).toBe(IN_USE.length + 3);
   expect(drafts()).toEqual(['Drafts in 2026', 'Entwürfe']);
+
+  // Another folder is the trash from now on.
+  await engine.perform('ChangeRoleMappingTask', { path: 'Deleted Items', role: 'trash' });
+  await expect.poll(subjects, SOON).not.toContain('Thrown away here');
 
   const move = async (from: string, to: string) => {
     await bed.otherProgram(async program => {

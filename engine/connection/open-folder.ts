@@ -158,6 +158,16 @@ export class OpenFolder {
     return found ?? [...(await this.newest()).keys()];
   }
 
+  /** When the last message has come there; undefined where none lies. */
+  async lastArrival(): Promise<Date | undefined> {
+    if (this.exists === 0) return undefined;
+    let last: Date | undefined;
+    for await (const { internalDate } of this.fetch('*', { internalDate: true })) {
+      last = new Date(internalDate ?? 0);
+    }
+    return last;
+  }
+
   /** Which of the messages had reached the server by that time, going by its clock. */
   async arrivedBefore(time: Date, uids: readonly number[]): Promise<number[]> {
     const found: number[] = [];

@@ -56,7 +56,7 @@ export function assignRoles(
   for (const { path, flags } of folders) for (const flag of flags) give(path, ROLE_OF_USE[flag]);
   // A folder that somebody makes later may have a better name: sent mail would go on there.
   for (const { path } of folders) give(path, former.get(path));
-  // The listing has weighed the names, and found one holder each.
+  // The listing has found one holder each.
   for (const { path, specialUse: use } of named) give(path, ROLE_OF_USE[use ?? '']);
   // That may be a mere name on the way to other folders, which cannot hold any mail.
   for (const folder of byDepth(folders)) give(folder.path, roleByName(folder));
@@ -66,8 +66,35 @@ export function assignRoles(
 
 /** So that "Sent" goes before "Old/Sent". */
 function byDepth(folders: readonly ListedFolder[]): ListedFolder[] {
-  const depth = ({ path, delimiter }: ListedFolder) => path.split(delimiter).length;
-  return [...folders].sort((a, b) => depth(a) - depth(b));
+  return [...folders].sort((a, b) => depthOf(a) - depthOf(b));
+}
+
+function depthOf({ path, delimiter }: ListedFolder): number {
+  return path.split(delimiter).length;
+}
+
+/**
+ * Where several programs have each made a folder of their own for one role, and the server marks none: those that lie
+ * highest. A deeper one may be a colleague's, in a shared mailbox.
+ */
+export function rivalsForRoles(
+  folders: readonly ListedFolder[],
+): ReadonlyMap<FolderRole, readonly ListedFolder[]> {
+  const marked = new Set(
+    folders.flatMap(({ flags, specialUse: use = '', specialUseSource }) =>
+      [...flags, ...(specialUseSource === 'name' ? [] : [use])].map(flag => ROLE_OF_USE[flag]),
+    ),
+  );
+  const rivals = new Map<FolderRole, ListedFolder[]>();
+  for (const folder of byDepth(folders)) {
+    const role = roleByName(folder);
+    if (!role || marked.has(role)) continue;
+    const others = rivals.get(role) ?? [];
+    if (others.length === 0 || depthOf(others[0]!) === depthOf(folder)) {
+      rivals.set(role, [...others, folder]);
+    }
+  }
+  return new Map([...rivals].filter(([, folders]) => folders.length > 1));
 }
 
 function roleByName({

@@ -9,6 +9,7 @@ import { chosenRoles, noteRenamedChoice } from './chosen-roles';
 import { assignRoles, missingRoles } from './folder-roles';
 import { renamedFolders } from './renamed-folders';
 import { namespaceOfNewFolders, withoutRepeating } from './repeating-folders';
+import { rolesInUse } from './roles-in-use';
 import { giveSnoozedRole } from './snoozed-folder';
 
 const NEW_FOLDER_NAMES = { sent: 'Sent', drafts: 'Drafts', trash: 'Trash' } as const;
@@ -36,7 +37,7 @@ export async function refreshFolders(
     noteRenamedSight(engine.state, folder.path, path);
   }
   const chosen = chosenRoles(engine.state);
-  const former = formerRoles(engine);
+  const former = isKnown ? formerRoles(engine) : await rolesInUse(session, listed);
   let roles = assignRoles(listed, chosen, former);
   if (![...roles.values()].includes('inbox')) {
     throw new KeyedError('ErrorInvalidAccount', 'The account has no inbox');
