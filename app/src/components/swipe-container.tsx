@@ -113,7 +113,7 @@ export class SwipeContainer extends Component<SwipeContainerProps, SwipeContaine
       <div
         {...passedOn}
         ref={this.element}
-        style={{ touchAction: 'pan-x pan-y', ...style }}
+        style={{ touchAction: 'manipulation', ...style }}
         onWheel={this.moveByWheel}
         onTouchStart={this.startTouch}
         onTouchEnd={this.endTouch}
@@ -184,6 +184,7 @@ export class SwipeContainer extends Component<SwipeContainerProps, SwipeContaine
 
   private readonly moveTouch = (event: TouchEvent) => {
     const { touch } = this;
+    if (touch && event.touches.length > 1) return this.giveUpTouch();
     const moved =
       touch && [...event.changedTouches].find(({ identifier }) => identifier === touch.id);
     if (!touch || !moved) return;
@@ -196,6 +197,13 @@ export class SwipeContainer extends Component<SwipeContainerProps, SwipeContaine
     this.drag(velocity);
     if ((this.phase as Phase) === 'gesture-confirmed') event.preventDefault();
   };
+
+  /** Two fingers enlarge the page. The row goes back to where it was. */
+  private giveUpTouch() {
+    this.touch = null;
+    this.setState({ targetX: this.initialTargetX });
+    this.endGesture();
+  }
 
   private readonly endTouch = (event: { readonly changedTouches: React.TouchList }) => {
     const { touch } = this;
@@ -276,6 +284,8 @@ export class SwipeContainer extends Component<SwipeContainerProps, SwipeContaine
   };
 
   private canBeSwiped(): boolean {
+    // A finger moves an enlarged page about.
+    if (visualViewport!.scale > 1) return false;
     const { onSwipeLeft, onSwipeRight, shouldEnableSwipe } = this.props;
     return Boolean(onSwipeLeft || onSwipeRight) && (shouldEnableSwipe?.() ?? true);
   }

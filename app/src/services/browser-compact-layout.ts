@@ -106,19 +106,18 @@ function followWidth() {
 function followVisibleHeight() {
   const viewport = window.visualViewport;
   const measure = () => {
-    const { height, offsetTop, scale } = viewport ?? {
-      height: innerHeight,
-      offsetTop: 0,
-      scale: 1,
-    };
+    const scale = viewport?.scale ?? 1;
+    // Two fingers that enlarge the page hide a part of it, too, and move it about.
+    const height = (viewport?.height ?? innerHeight) * scale;
+    const top = scale > 1 ? 0 : (viewport?.offsetTop ?? 0);
     const { style, clientHeight } = document.documentElement;
     const zoom = zoomOfPage();
-    // Two fingers that enlarge the page hide a part of it, too.
-    const below = scale > 1 ? 0 : Math.max(0, clientHeight - offsetTop - height);
+    const below = Math.max(0, clientHeight - top - height);
     style.setProperty('--qz-keyboard-height', `${Math.round(below / zoom)}px`);
     style.setProperty('--qz-vv-height', `${Math.round(height / zoom)}px`);
-    style.setProperty('--qz-vv-top', `${Math.round(offsetTop / zoom)}px`);
+    style.setProperty('--qz-vv-top', `${Math.round(top / zoom)}px`);
     document.body.classList.toggle('qz-low', height / zoom < LOW);
+    document.body.classList.toggle('qz-enlarged', scale > 1);
   };
   for (const change of ['resize', 'scroll']) viewport?.addEventListener(change, measure);
   window.addEventListener('resize', measure);
