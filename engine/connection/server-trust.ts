@@ -1,5 +1,6 @@
 import { X509Certificate } from 'node:crypto';
 import { existsSync, readFileSync } from 'node:fs';
+import { isIP } from 'node:net';
 import {
   checkServerIdentity,
   createSecureContext,
@@ -42,6 +43,16 @@ export function tlsOptions({
     checkServerIdentity: (host, peer) =>
       peer.raw.equals(raw) ? undefined : checkServerIdentity(host, peer),
   };
+}
+
+/** For connections that we secure ourselves. */
+export function secureOptions({
+  host,
+  ...trust
+}: ServerTrust & { readonly host: string }): ConnectionOptions {
+  // An address has no place in the greeting of TLS, though the certificate has to name it.
+  const servername = isIP(host) ? {} : { servername: host };
+  return { host, ...servername, ...tlsOptions(trust) };
 }
 
 /** A list of one's own takes the place of what that variable names. */

@@ -1,8 +1,8 @@
 import type { X509Certificate } from 'node:crypto';
 import { once } from 'node:events';
-import { isIP, type Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import { connect as connectTls, createSecureContext, TLSSocket } from 'node:tls';
-import { tlsOptions, type ServerTrust } from '../../engine/connection/server-trust';
+import { secureOptions, type ServerTrust } from '../../engine/connection/server-trust';
 import { networkOf } from '../http/network-address';
 
 /**
@@ -76,10 +76,8 @@ export class LineSocket {
   }
 
   /** As the client of a server that has agreed to it. */
-  secure({ host, ...trust }: ServerTrust & { readonly host: string }): Promise<void> {
-    // An address has no place in the greeting of TLS, though the certificate has to name it.
-    const servername = isIP(host) ? undefined : host;
-    const secured = connectTls({ socket: this.socket, host, servername, ...tlsOptions(trust) });
+  secure(server: ServerTrust & { readonly host: string }): Promise<void> {
+    const secured = connectTls({ socket: this.socket, ...secureOptions(server) });
     return this.replaceWith(secured, 'secureConnect');
   }
 

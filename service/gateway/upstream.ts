@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { connect } from 'node:net';
 import { connect as connectTls } from 'node:tls';
 import type { ServerLogin } from '../../engine/account';
-import { tlsOptions } from '../../engine/connection/server-trust';
+import { secureOptions } from '../../engine/connection/server-trust';
 import { serverLogin } from '../mailboxes/engine-account';
 import type { Service } from '../service';
 import { BrokenTalk, LineSocket } from './line-socket';
@@ -14,11 +14,10 @@ export function upstreamOf({ mailboxes }: Service, mailboxId: string, service: '
   return serverLogin({ ...mailbox, settings: mailboxes.settingsOf(mailboxId) }, service);
 }
 
-async function open({ host, port, security, ...login }: ServerLogin): Promise<LineSocket> {
-  const isSecure = security === 'tls';
-  const socket = isSecure
-    ? connectTls({ host, port, servername: host, ...tlsOptions(login) })
-    : connect({ host, port });
+async function open(login: ServerLogin): Promise<LineSocket> {
+  const { host, port } = login;
+  const isSecure = login.security === 'tls';
+  const socket = isSecure ? connectTls({ port, ...secureOptions(login) }) : connect({ host, port });
   const upstream = new LineSocket(socket);
   await once(socket, isSecure ? 'secureConnect' : 'connect', {
     signal: AbortSignal.timeout(20_000),

@@ -1,6 +1,6 @@
-import { connect, isIP, type Socket } from 'node:net';
+import { connect, type Socket } from 'node:net';
 import { connect as connectSecurely } from 'node:tls';
-import { tlsOptions, type ServerTrust } from '../../../../engine/connection/server-trust';
+import { secureOptions, type ServerTrust } from '../../../../engine/connection/server-trust';
 import type { ServerScript, ServerScripts } from '../../platform/managesieve';
 import { parseQuoted, quoted } from '../../sieve/quoted-string';
 import { ResponseReader, type ResponseLine } from './response-reader';
@@ -79,11 +79,8 @@ export class ManageSieveSession {
     // Somebody on the way could have put it there, for us to take as said under TLS.
     if (!this.reader!.release()) throw new Error('The server spoke before it could do so securely');
     plain.setTimeout(0);
-    const { host } = this;
-    // An address has no place in the greeting of TLS, but the certificate has to name it as well.
-    const servername = isIP(host) ? undefined : host;
-    const trust = tlsOptions(this.options);
-    const secure = connectSecurely({ socket: plain, host, servername, ...trust });
+    const server = { ...this.options, host: this.host };
+    const secure = connectSecurely({ socket: plain, ...secureOptions(server) });
     this.listenTo(secure, COMMAND_TIMEOUT_MS, 'Timed out waiting for the server');
     return parseCapabilities(await this.reader!.response());
   }
