@@ -1,4 +1,5 @@
 import { PassThrough } from 'node:stream';
+import { text } from 'node:stream/consumers';
 import { expect, it } from 'vitest';
 import { DeltaPrinter, type Delta } from './deltas';
 import { ClientOutput } from './line-protocol';
@@ -9,20 +10,25 @@ const delta = (type: Delta['type'], fields: object): Delta => ({
   modelJSONs: [{ id: 'a', ...fields, __cls: 'Message' }],
 });
 
+const linesIn = async (stream: PassThrough) => {
+  stream.end();
+  const lines = (await text(stream)).trimEnd().split('\n');
+  return lines.map(line => JSON.parse(line) as Delta);
+};
+
 it.each<[string, Delta['type'], object]>([
   ['is read at once', 'persist', { fullSyncComplete: true, body: 'Hello', unread: false }],
   ['is removed at once', 'unpersist', { unread: false }],
-])('says what is new about a message once when it %s', (_name, type, expected) => {
+])('says what is new about a message once when it %s', async (_name, type, expected) => {
   const stream = new PassThrough();
   const printer = new DeltaPrinter(new ClientOutput(stream));
   printer.soon([delta('persist', { fullSyncComplete: true, body: 'Hello', unread: true })]);
   printer.now([delta(type, { unread: false })]);
   printer.flush();
-  const lines = String(stream.read()).trimEnd().split('\n');
-  expect(lines.map(line => JSON.parse(line) as Delta)).toEqual([delta(type, expected)]);
+  expect(await linesIn(stream)).toEqual([delta(type, expected)]);
 });
 
-it('tells of messages before their conversations, and at the end of what is gone', () => {
+it('tells of messages before their conversations, and at the end of what is gone', async () => {
   const stream = new PassThrough();
   const printer = new DeltaPrinter(new ClientOutput(stream));
   const change = (type: Delta['type'], modelClass: string, id: string): Delta => ({
@@ -34,8 +40,7 @@ it('tells of messages before their conversations, and at the end of what is gone
   printer.soon([change('persist', 'Message', 'answer'), change('persist', 'Thread', 'older')]);
   printer.soon([change('unpersist', 'Thread', 'newer')]);
   printer.flush();
-  const lines = String(stream.read()).trimEnd().split('\n');
-  const told = lines.map(line => JSON.parse(line) as Delta);
+  const told = await linesIn(stream);
   expect(told.map(({ type, modelClass }) => `${type} ${modelClass}`)).toEqual([
     ...['persist Message', 'persist Thread', 'unpersist Thread'],
   ]);

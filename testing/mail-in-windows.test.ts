@@ -96,9 +96,12 @@ it('archives what is open, goes on with unread mail beside it, and takes it back
   await page.getByRole('toolbar').getByRole('button', { name: 'Archive' }).click();
   await expect.poll(subjects, patiently).not.toContain('Minutes');
   await opened('Plans');
+  // The notice stays for as long as the pointer is over it, however slow the server.
+  const undo = page.getByRole('status').getByRole('button', { name: 'Undo' });
+  await undo.hover();
   await expect.poll(() => onServer('Archive'), patiently).toHaveProperty('Minutes');
 
-  await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
+  await undo.click();
   await expect.poll(subjects, patiently).toContain('Minutes');
   await expect.poll(() => onServer('INBOX'), patiently).toHaveProperty('Minutes');
 });

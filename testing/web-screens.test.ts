@@ -140,6 +140,8 @@ it('leads back from whatever is open as from a page', async () => {
   await page.getByRole('button', { name: 'Folders', exact: true }).tap();
   const folders = page.locator('.column-RootSidebar');
   await folders.waitFor();
+  // Nobody is as fast as a test.
+  await expect.poll(() => page.evaluate(() => history.state?.open)).toBe(1);
   await page.goBack();
   await folders.waitFor({ state: 'hidden' });
   await row(page, 'Papers').tap({ trial: true });

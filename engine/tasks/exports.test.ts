@@ -39,8 +39,9 @@ describe('a folder', () => {
     for (const subject of subjects) bed.server.deliver(ann, letter(subject), 'Projects');
     await mkdir(at('out'));
     const engine = await bed.start();
-    const patience = { timeout: 20_000 };
-    await expect.poll(() => bed.stored('Message').length, patience).toBe(subjects.length);
+    // Their texts still come when all are listed, and would share the line with the export.
+    const read = () => bed.stored<MessageJSON>('Message').filter(message => message.snippet);
+    await expect.poll(() => read().length, { timeout: 20_000 }).toBe(subjects.length);
     const folder = bed.stored<FolderJSON>('Folder').find(({ path }) => path === 'Projects')!;
     const fields = { folderId: folder.id, folderPath: folder.path, outputDir: at('out') };
     return { engine, fields };
@@ -70,6 +71,7 @@ describe('a folder', () => {
     const { engine, fields } = await startWith(subjects);
     // The line breaks in the midst of the export, and stays away until the engine has crashed.
     const { network } = bed.server.imap;
+    network.latency = 300;
     network.cutAfter(40_000);
     network.offline = true;
     const id = engine.queue('GetManyRFC2822Task', { ...fields, format: 'mbox' });
@@ -78,6 +80,7 @@ describe('a folder', () => {
       await engine.waitForObject('Task', task => countsOf(task)?.exported > 0),
     );
     await engine.kill('SIGKILL');
+    network.latency = 0;
     network.offline = false;
     expect(exported).toBeLessThan(299);
 

@@ -185,6 +185,9 @@ it('shows a dialog no larger than the window, until it is dismissed', async () =
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('first');
   await modal.click({ position: { x: 150, y: 300 } });
   expect(await modal.isVisible()).toBe(true);
+  // It would be taken for the next one.
+  await page.keyboard.press('Escape');
+  await expect.poll(() => modal.isVisible()).toBe(false);
 
   for (const dismiss of [
     () => page.mouse.click(10, 10),
