@@ -53,6 +53,8 @@ export interface ListedFolder {
   readonly specialUse?: string;
   readonly specialUseSource?: 'user' | 'extension' | 'name';
   readonly status?: FolderStatus;
+  /** Many mail programs show no others. */
+  readonly isSubscribed?: boolean;
 }
 
 /**
@@ -175,12 +177,11 @@ export class ImapSession {
     await this.client.mailboxSubscribe(imapUtf7.decode(path));
   }
 
-  /** The folders below it go with it. */
+  /** The folders below it go with it, and no subscription does. */
   async renameFolder(from: string, to: string): Promise<void> {
     await this.asking(`RENAME ${from}`, () =>
       this.client.mailboxRename(imapUtf7.decode(from), imapUtf7.decode(to)),
     );
-    await this.moveSubscription(from, to);
   }
 
   /** Many mail programs show only the folders that are subscribed to, and servers rename no more. */
@@ -310,6 +311,7 @@ function asListedFolder(folder: ListResponse): ListedFolder {
     path: imapUtf7.encode(folder.path),
     delimiter: folder.delimiter || NO_LEVELS,
     flags: usualFlags(folder.flags),
+    isSubscribed: folder.subscribed,
     ...(folder.specialUse && { specialUse: folder.specialUse }),
     ...(folder.specialUseSource && { specialUseSource: folder.specialUseSource }),
     ...(folder.status && { status: folder.status }),

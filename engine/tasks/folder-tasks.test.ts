@@ -84,6 +84,20 @@ describe('in a mailbox', () => {
     expect(await bed.onServer('INBOX/Projects')).toHaveLength(1);
   });
 
+  it('leaves hidden in other programs what the person has hidden below a renamed folder', async () => {
+    for (const path of ['Trips/Sea', 'Trips/Hills']) bed.server.deliver(ann, letter(path), path);
+    await bed.otherProgram(async program => {
+      for (const path of ['Trips', 'Trips/Sea']) await program.mailboxSubscribe(path);
+      await program.mailboxUnsubscribe('Trips/Hills');
+    });
+    const engine = await bed.start();
+    await expect.poll(subjects, patience).toHaveLength(2);
+    await engine.perform('SyncbackCategoryTask', { path: 'Journeys', existingPath: 'Trips' });
+    const listed = await bed.otherProgram(program => program.list());
+    const shown = listed.filter(({ subscribed }) => subscribed).map(({ path }) => path);
+    expect(shown.filter(path => path.startsWith('Journeys'))).toEqual(['Journeys', 'Journeys/Sea']);
+  });
+
   it('wakes only what still waits in the folder for snoozed mail', async () => {
     for (const name of ['Waits', 'Filed', 'Deleted']) bed.server.deliver(ann, letter(name));
     const engine = await bed.start();

@@ -58,13 +58,17 @@ async function rename(
   const to = pathOfRenamedFolder(from, wanted, known);
   const isDone = !known.isThere(from) && known.isThere(to);
   if (!isDone) await session.renameFolder(from, to);
+  const pathNow = (path: string) => to + path.slice(from.length);
   const renamed = new Map<string, FolderJSON>();
   const below = from + known.namespace.delimiter;
   for (const folder of engine.folders.all()) {
-    if (folder.path !== from && !folder.path.startsWith(below)) continue;
-    const path = to + folder.path.slice(from.length);
-    renamed.set(path, folder);
-    if (folder.path !== from) await session.moveSubscription(folder.path, path);
+    const { path } = folder;
+    if (path === from || path.startsWith(below)) renamed.set(pathNow(path), folder);
+  }
+  // In other programs the person may have hidden some.
+  const hidden = new Set(listed.filter(folder => !folder.isSubscribed).map(({ path }) => path));
+  for (const path of new Set([from, ...[...renamed.values()].map(folder => folder.path)])) {
+    if (!hidden.has(path)) await session.moveSubscription(path, pathNow(path));
   }
   await refreshFolders(session, engine, renamed);
   return folderAt(engine, to);
