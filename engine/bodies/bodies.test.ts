@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
-import { readFile, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
+import { File } from '../../app/src/flux/models/file';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import { clientDraft } from '../../testing/client-draft';
@@ -195,6 +196,24 @@ it('sends on the files of a message that is archived meanwhile', async () => {
   await engine.perform('ChangeFolderTask', { messageIds: [id], folder });
   await expect.poll(() => recipients(bed), { timeout: 20_000 }).toEqual([['ben@example.org']]);
 }, 40_000);
+
+it('brings back the file that was attached here to a sent message', async () => {
+  const engine = await ready(bed);
+  const file = { id: 'local-12345678-abcd', filename: 'menu.txt', size: 4, __cls: 'File' };
+  const path = cachedFilePath(bed.configDir, file as FileJSON);
+  await mkdir(dirname(path), { recursive: true });
+  await writeFile(path, 'menu');
+  const draft = clientDraft(annId, { files: [new File(file)] });
+  expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+  await expect.poll(() => bed.onServer('Sent'), { timeout: 20_000 }).toHaveLength(1);
+  await rm(path);
+  const { id } = stored(bed).find(({ hMsgId }) => hMsgId === draft['hMsgId'])!;
+  const isHere = () => {
+    engine.send({ type: 'need-files', ids: [id], clickedId: file.id });
+    return existsSync(path);
+  };
+  await expect.poll(isHere, { timeout: 20_000 }).toBe(true);
+}, 60_000);
 
 it('shows the beginning of a text that nobody would read to its end', async () => {
   const text = 'A line of a log file.\r\n'.repeat(1_200_000);

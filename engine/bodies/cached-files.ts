@@ -1,4 +1,4 @@
-import { mkdir, rm, stat } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { File } from '../../app/src/flux/models/file';
@@ -15,19 +15,6 @@ export function cachedFilePath(configDir: string, file: FileJSON): string {
 /** The folder that belongs to a file alone. */
 export function cachedFileFolder(configDir: string, file: FileJSON): string {
   return dirname(cachedFilePath(configDir, file));
-}
-
-/** Files that a draft on this computer may still use have other ids. */
-const FROM_SERVER = /^[0-9a-f]{32}$/;
-
-/** For messages that are gone. */
-export async function removeCachedFiles(
-  configDir: string,
-  files: readonly FileJSON[],
-): Promise<void> {
-  for (const file of files.filter(({ id }) => FROM_SERVER.test(id))) {
-    await rm(cachedFileFolder(configDir, file), { recursive: true, force: true });
-  }
 }
 
 /** An empty one may be all that a power cut has left of it. */

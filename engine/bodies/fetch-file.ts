@@ -36,7 +36,7 @@ export class FilesOnServer {
     const { engine, messageId } = this;
     if (!messageId || engine.places.of(messageId).length === 0) return false;
     this.parts ??= await this.readParts();
-    const found = this.parts?.get(file.id);
+    const found = this.parts && partOf(file, this.parts);
     if (!found) return false;
     const slices = decodePieces(this.slicesOf(found), found.encoding);
     const content = Readable.from(storedPieces(found, slices));
@@ -77,6 +77,15 @@ export class FilesOnServer {
       length = Math.min(Math.max(inOneTurn, SMALLEST_SLICE), LARGEST_SLICE);
     }
   }
+}
+
+/** What was sent from here goes on naming its files as the draft did. */
+function partOf(
+  { id, filename }: FileJSON,
+  parts: ReadonlyMap<string, FilePart>,
+): FilePart | undefined {
+  const named = [...parts.values()].filter(({ json }) => json.filename === filename);
+  return parts.get(id) ?? (named.length === 1 ? named[0] : undefined);
 }
 
 /**

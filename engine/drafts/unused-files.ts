@@ -3,7 +3,7 @@ import { cachedFileFolder } from '../bodies/cached-files';
 import type { Engine } from '../engine';
 import type { FileJSON, MessageJSON } from '../model-json';
 
-/** Of a draft that is gone. */
+/** Of a message that is gone. */
 export interface LeftFiles {
   readonly headerMessageId: string;
   readonly threadId: string;
@@ -13,7 +13,7 @@ export interface LeftFiles {
 /** Files that were attached on this computer have such ids; all others belong to the message that they came with. */
 const ATTACHED_HERE = /^local-/;
 
-/** Deletes files that only a draft had, unless another message lists them as well. */
+/** Deletes the files of a message that is gone, unless another one lists them as well. */
 export async function removeUnusedFiles(engine: Engine, left: LeftFiles): Promise<void> {
   const attached = left.files.filter(
     ({ id, messageId }) => ATTACHED_HERE.test(id) || !engine.store.message(messageId),

@@ -1,6 +1,6 @@
-import { removeCachedFiles } from '../bodies/cached-files';
+import { removeUnusedFiles, type LeftFiles } from '../drafts/unused-files';
 import type { Engine } from '../engine';
-import type { FileJSON, MessageJSON } from '../model-json';
+import type { MessageJSON } from '../model-json';
 import { followArchivedDrafts, followLostDraft, wasToLeave } from '../sending/lost-drafts';
 
 const ROWS_PER_LOOK = 2000;
@@ -11,7 +11,7 @@ const ROWS_PER_LOOK = 2000;
  * others were lost later.
  */
 export async function removeLost(engine: Engine, time: number): Promise<boolean> {
-  const { store, drafts, sentMail, configDir } = engine;
+  const { store, drafts, sentMail } = engine;
   // Lost in the future: the clock has been set back since, and they would be searched for until then.
   const now = Date.now();
   store.database.run(
@@ -25,7 +25,7 @@ export async function removeLost(engine: Engine, time: number): Promise<boolean>
     engine.account.id,
     time,
   );
-  const files: FileJSON[] = [];
+  const withFiles: LeftFiles[] = [];
   const toLeave: MessageJSON[] = [];
   await store.changeSlowly(lost, (change, { id }) => {
     const message = change.message(id);
@@ -36,12 +36,14 @@ export async function removeLost(engine: Engine, time: number): Promise<boolean>
     change.removeMessage(message);
     drafts.noteLost(message);
     if (wasToLeave(message)) toLeave.push(message);
+    const { files, hMsgId: headerMessageId, threadId } = message;
+    const left = { files, headerMessageId, threadId };
     // An open window may still send it with these.
-    if (message.draft) drafts.keepFiles({ ...message, headerMessageId: message.hMsgId });
-    else files.push(...message.files);
+    if (message.draft) drafts.keepFiles(left);
+    else if (files.length > 0) withFiles.push(left);
   });
   for (const draft of toLeave) void followLostDraft(engine, draft);
-  await removeCachedFiles(configDir, files);
+  for (const left of withFiles) await removeUnusedFiles(engine, left);
   const hasMoreDrafts = followArchivedDrafts(engine, time);
   const hasMore = !!store.database.get(
     'SELECT 1 FROM EngineMessage WHERE accountId = ? AND lostAt >= ?',
