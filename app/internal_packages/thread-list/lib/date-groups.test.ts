@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { dateBucketLabel } from './date-groups';
 
 vi.mock('quenby-exports', async () => ({
@@ -27,4 +27,18 @@ it.each<[Date | number, string, Date?]>([
   [undefined as unknown as Date, 'Older'],
 ])('files %s under %s', (time, label, now = tuesday) => {
   expect(dateBucketLabel(time, now)).toBe(label);
+});
+
+const zone = process.env.TZ;
+afterEach(() => {
+  if (zone === undefined) delete process.env.TZ;
+  else process.env.TZ = zone;
+});
+
+it.each([
+  ['2027-03-27T23:30', '2027-03-29T09:00', 'Last week'],
+  ['2027-10-31T00:30', '2027-11-01T09:00', 'Yesterday'],
+])('files %s under the right day on %s, after the clocks have changed', (time, now, label) => {
+  process.env.TZ = 'Europe/Berlin';
+  expect(dateBucketLabel(new Date(time), new Date(now))).toBe(label);
 });

@@ -1,6 +1,5 @@
 import { DateUtils, localized } from 'quenby-exports';
 
-const DAY_MS = 24 * 60 * 60 * 1000;
 /** A larger number cannot be seconds: it would lie tens of thousands of years ahead. */
 const LEAST_MILLISECONDS = 10 ** 12;
 
@@ -15,13 +14,11 @@ export function dateBucketLabel(timestamp: Date | number, now = new Date()): str
   const time = millisecondsOf(timestamp);
   if (!time) return localized('Older');
 
-  const startOfToday = new Date(now).setHours(0, 0, 0, 0);
   const daysSinceMonday = (now.getDay() + 6) % 7;
-  const startOfWeek = startOfToday - daysSinceMonday * DAY_MS;
-  if (time >= startOfToday) return localized('Today');
-  if (time >= startOfToday - DAY_MS) return localized('Yesterday');
-  if (time >= startOfWeek) return localized('This week');
-  if (time >= startOfWeek - 7 * DAY_MS) return localized('Last week');
+  if (time >= startOfDay(now, 0)) return localized('Today');
+  if (time >= startOfDay(now, -1)) return localized('Yesterday');
+  if (time >= startOfDay(now, -daysSinceMonday)) return localized('This week');
+  if (time >= startOfDay(now, -daysSinceMonday - 7)) return localized('Last week');
   if (time >= startOfMonth(now, 0)) return localized('This month');
   if (time >= startOfMonth(now, -1)) return localized('Last month');
 
@@ -34,6 +31,11 @@ function millisecondsOf(timestamp: Date | number): number {
   const time = Number(timestamp);
   const isSeconds = typeof timestamp === 'number' && time < LEAST_MILLISECONDS;
   return isSeconds ? time * 1000 : time;
+}
+
+/** When the clocks change, a day has 23 or 25 hours. */
+function startOfDay(now: Date, offset: number): number {
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset).getTime();
 }
 
 function startOfMonth(now: Date, offset: number): number {
