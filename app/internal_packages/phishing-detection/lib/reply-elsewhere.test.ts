@@ -22,9 +22,15 @@ it.each([
 it.each([
   ['a mailing list', { listUnsubscribe: '<mailto:leave@lists.example>' }, false],
   ['somebody who has put the forged sender there', {}, true],
-])('judges mail to its own sender, from %s', (_whom, more, isSuspicious) => {
-  const list = { email: 'team@lists.example' };
-  const message = { from: [list], to: [list], cc: [], replyTo: [{ email: 'bob@example.org' }] };
-  const warning = replyElsewhere({ ...message, ...more } as unknown as Message);
-  expect(warning !== null).toBe(isSuspicious);
-});
+])(
+  'judges mail whose sender or answers are its recipient, from %s',
+  (_whom, more, isSuspicious) => {
+    const list = { email: 'team@lists.example' };
+    const message = { from: [list], to: [list], cc: [], replyTo: [{ email: 'bob@example.org' }] };
+    const answersToList = { ...message, from: message.replyTo, replyTo: message.from };
+    for (const each of [message, answersToList]) {
+      const warning = replyElsewhere({ ...each, ...more } as unknown as Message);
+      expect(warning !== null).toBe(isSuspicious);
+    }
+  },
+);
