@@ -221,9 +221,11 @@ it('opens a long conversation where somebody goes on reading it', async () => {
   const page = await openAt(COMPUTER);
   await row(page, 'Minutes').click();
   const message = page.locator('.message-item-wrap');
-  await expect.poll(() => message.count()).toBe(MESSAGES);
+  await message.last().locator('.message-header').waitFor();
+  // What has been read is only a line.
+  expect(await message.locator('.message-header').count()).toBe(1);
   const top = async () => (await message.last().boundingBox())!.y;
-  await expect.poll(top).toBeLessThan(150);
+  await expect.poll(top).toBeLessThan(COMPUTER.height / 2);
   expect(await top()).toBeGreaterThan(0);
 });
 

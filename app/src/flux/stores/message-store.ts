@@ -1,6 +1,5 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { MailboxPerspective } from '../../mailbox-perspective';
-import { isBrowser } from '../../platform/current-platform';
 import { windowBridge } from '../../platform/window-bridge';
 import * as ExtensionRegistry from '../../registries/extension-registry';
 import { whenAttended } from '../../services/attention';
@@ -226,11 +225,12 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   private expandByDefault(): void {
     const items = withoutColleagues(this.items());
     const lastDraft = items.findLast(({ draft }) => draft);
+    // Also above a draft: whoever goes on with an answer wants to see what they are answering.
+    const lastLetter = items.findLast(({ draft }) => !draft);
     const isOpen = (message: Message) =>
-      isBrowser() ||
       message.unread ||
       message === lastDraft ||
-      message === items.at(-1) ||
+      message === lastLetter ||
       // The person is writing it already, and must see that, wherever it stands.
       TypedAhead.placeOf(message.headerMessageId) === 'this window';
     const collapsed = items.filter(message => isOpen(message) && !this.expanded.has(message.id));
