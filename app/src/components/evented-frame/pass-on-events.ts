@@ -1,3 +1,5 @@
+import { latinCharacter } from '../../keymaps/latin-character';
+import { hostOfWindow } from '../../platform/current-platform';
 import { drawnInWindow } from '../../platform/page-zoom';
 
 /**
@@ -14,9 +16,10 @@ export function passOnEvents(frame: HTMLIFrameElement, signal: AbortSignal): voi
   }
 }
 
-/** The host passes on those with a modifier, for every frame. */
 function passOnKey(frame: HTMLIFrameElement, event: KeyboardEvent): void {
-  if (event.metaKey || event.altKey || event.ctrlKey) return;
+  const isCommand = event.metaKey || event.altKey || event.ctrlKey;
+  // The host passes on commands for every frame. Elsewhere the frame marks and copies its text itself.
+  if (isCommand && (hostOfWindow() || /^[ac]$/i.test(latinCharacter(event.key, event)))) return;
   const { type, key, code, location, ctrlKey, shiftKey, altKey, metaKey } = event;
   const { repeat, isComposing, charCode, keyCode, which } = event;
   const copy = new KeyboardEvent(type, {
