@@ -29,6 +29,7 @@ const DESKTOP_COMMANDS = [
 const KEYS_OF_BROWSER = [
   ...'mod+r mod+shift+r f5 mod+f5 shift+f5 mod+l'.split(' '),
   ...'mod+t mod+shift+t mod+n mod+shift+n mod+w'.split(' '),
+  ...Array.from('123456789', digit => `mod+${digit}`),
 ];
 
 /** Binds keystrokes to commands in the browser build, where all keymaps are part of the program. */

@@ -1,5 +1,6 @@
 import Mousetrap from 'mousetrap';
 import { flushSync } from 'react-dom';
+import { isBrowser } from '../platform/current-platform';
 import { ipcBridge } from '../platform/ipc';
 import { latinCharacter } from './latin-character';
 import { isLeftToTarget, liesOverMail } from './left-to-target';
@@ -62,10 +63,17 @@ export class KeyBindings {
     if (this.bound.has(keystroke)) return;
     this.bound.add(keystroke);
     this.listener.bind(keystroke, event => {
+      if (isBrowser() && !this.isHeard(keystroke)) return true;
       this.taken = event;
       for (const command of this.commandsOf(keystroke, event)) dispatch(command);
       return false;
     });
+  }
+
+  /** Otherwise a browser has a use for the key, such as printing the calendar. */
+  private isHeard(keystroke: string): boolean {
+    const commands = this.commandsByKeystroke.get(keystroke) ?? [];
+    return commands.length === 0 || commands.some(isHeard);
   }
 
   private commandsOf(keystroke: string, event: KeyboardEvent): readonly string[] {
@@ -93,6 +101,11 @@ export class KeyBindings {
     );
   }
 }
+
+/** What formats a text does nothing in a plain one, where nobody wants to see the page's source either. */
+const isHeard = (command: string) =>
+  /^(application|contenteditable):/.test(command) ||
+  AppEnv.commands.listenerCountForCommand(command) > 0;
 
 function dispatch(command: string) {
   // The next key may be for what a command opens in this window. The main process would answer after it.

@@ -7,6 +7,7 @@ const focused = vi.hoisted(() => vi.fn());
 
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
+  Platform: { isBrowser: () => false },
   MenuHelpers: await import('../../../src/menu-helpers'),
   Actions: { focusDefaultMailboxPerspectiveForAccounts: focused },
 }));
@@ -30,10 +31,13 @@ it.each([
   ['abc', ['a', 'b', 'c'], ['✓All Accounts', 'a', 'b', 'c']],
   ['abc', ['b'], ['All Accounts', 'a', '✓b', 'c']],
   ['abc', [], ['All Accounts', 'a', 'b', 'c']],
+  ['abcdefghi', [], ['All Accounts', ...'abcdefghi']], // no key has a 10
 ])('the menu for %s while %j are shown is %j', (names, sidebarAccountIds, labels) => {
   const items = menuTemplate(accounts(names), sidebarAccountIds, { clickHandlers: true });
   expect(items.map(({ checked, label }) => (checked ? `✓${label}` : label))).toEqual(labels);
-  expect(items.map(item => item.accelerator)).toEqual(labels.map((_, i) => `CmdOrCtrl+${i + 1}`));
+  expect(items.map(item => item.accelerator)).toEqual(
+    labels.map((_, i) => (i < 9 ? `CmdOrCtrl+${i + 1}` : undefined)),
+  );
 });
 
 it('keeps one set of entries and commands, for the accounts there are', () => {

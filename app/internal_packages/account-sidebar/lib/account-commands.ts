@@ -1,4 +1,4 @@
-import { Actions, MenuHelpers, localized, type Account } from 'quenby-exports';
+import { Actions, MenuHelpers, Platform, localized, type Account } from 'quenby-exports';
 
 type MenuItem = (typeof AppEnv.menu.template)[number];
 type Accounts = readonly Account[];
@@ -64,6 +64,8 @@ export function menuItem(
 ): MenuItem {
   const accounts = [accountOrAccounts].flat() as Account[];
   const isAll = Array.isArray(accountOrAccounts);
+  // Browsers change their tabs with these keys.
+  const hasKey = index <= MOST_ACCOUNT_COMMANDS && !Platform.isBrowser();
   return {
     label: isAll ? localized('All Accounts') : accounts[0]!.label,
     command: `window:select-account-${index}`,
@@ -71,7 +73,7 @@ export function menuItem(
     ...(isSelected && { type: 'checkbox' as const, checked: true }),
     ...(clickHandlers && {
       click: () => _focusAccounts(accounts),
-      accelerator: `CmdOrCtrl+${index + 1}`,
+      ...(hasKey && { accelerator: `CmdOrCtrl+${index + 1}` }),
     }),
   };
 }
