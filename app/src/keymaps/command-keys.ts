@@ -7,9 +7,13 @@ import { KeyBindings, type KeystrokesByCommand } from './key-bindings';
 export class CommandKeys {
   readonly EVENT_ALT_KEY_STATE_CHANGE = ALT_KEY_STATE_CHANGE;
   protected readonly keys = new KeyBindings();
-  protected readonly altKey = new AltKey();
+  private readonly altKey = new AltKey();
   private bindings: KeystrokesByCommand = {};
   private readonly didReload = announcement<[]>();
+
+  constructor() {
+    this.altKey.follow();
+  }
 
   ensureKeystrokesRegistered(keystroke: string): void {
     this.keys.bind(keystroke);

@@ -35,7 +35,6 @@ export class KeymapManager extends CommandKeys {
   constructor(private readonly options: KeymapManagerOptions) {
     super();
     this.userFile = new KeymapFile(this.getUserKeymapPath());
-    this.altKey.follow();
   }
 
   loadKeymaps(): void {
