@@ -44,7 +44,7 @@ const HTML = `<!doctype html>
       },
       commands: {
         dispatch: command => dispatched.push(command),
-        listenerCountForCommand: () => 0,
+        listenerCountForCommand: () => 1,
       },
     };
     Event.prototype.isPropagationStopped = () => false;
@@ -162,6 +162,7 @@ it('leaves to the text what people with a Mac type by Alt, in its browsers, too'
   await page.locator('.composer-outer-wrap #text').focus();
   await useSystem('browser', 'MacIntel');
   expect(await press('Alt+s')).toEqual([]);
+  expect(await press('Meta+Shift+V')).toEqual([]); // the browser pastes
   await useSystem('linux', 'Linux x86_64');
   expect(await press('Alt+s')).toEqual(['composer:send-message']);
   await page.locator('.composer-outer-wrap #text').blur();

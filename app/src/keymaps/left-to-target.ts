@@ -1,4 +1,4 @@
-import { hasMacKeys } from '../platform/current-platform';
+import { hasMacKeys, isBrowser } from '../platform/current-platform';
 
 /** The element with the focus, unless a click has brought it there. */
 let reachedByKeys: EventTarget | null = null;
@@ -24,6 +24,8 @@ export function isLeftToTarget(target: Element, step: string): boolean {
   if (isTextInput(target)) {
     if (isPlainKey && !isAltShortcut(step)) return true;
     if (/(mod|command|ctrl)\+(a|x|c|v|left|right)/.test(step)) return true;
+    // A page may not ask a browser for the clipboard, but the browser pastes without formats by itself.
+    if (isBrowser() && step.endsWith('+v')) return true;
   }
   if (/^(enter|space)$/.test(step) && isPressedByKeys(target)) return true;
   if (usesArrowKeys(target)) return isPlainKey && /left|right|up|down/.test(step);
