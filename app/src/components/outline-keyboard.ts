@@ -6,6 +6,8 @@ const ITEM = '[role="treeitem"]';
 /** Moves through a tree, and opens, closes and chooses its entries. */
 export function pressKeyInTree(event: KeyboardEvent<HTMLElement>): void {
   if (event.target instanceof HTMLInputElement) return;
+  // With Alt held, the left arrow leads back.
+  if (event.altKey || event.ctrlKey || event.metaKey) return;
   const tree = event.currentTarget;
   const items = [...tree.querySelectorAll<HTMLElement>(ITEM)].filter(
     item => !item.parentElement!.closest(`${ITEM}[aria-expanded="false"]`),

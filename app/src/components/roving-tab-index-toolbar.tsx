@@ -96,6 +96,8 @@ export class RovingTabIndexToolbar extends Component<RovingTabIndexToolbarProps>
   private moveByKey(event: KeyboardEvent) {
     // A text field among the buttons needs these keys itself.
     if ((event.target as HTMLElement).isContentEditable) return;
+    // With Alt held, the left arrow leads back.
+    if (event.altKey || event.ctrlKey || event.metaKey) return;
     const buttons = this.buttons();
     const { length } = buttons;
     if (length === 0) return;

@@ -17,6 +17,8 @@ interface PreferencesTabsBarProps {
 export function PreferencesTabsBar({ tabs, selection }: PreferencesTabsBarProps) {
   const list = useRef<HTMLDivElement>(null);
   const selectByKey = (event: KeyboardEvent) => {
+    // With Alt held, the left arrow leads back.
+    if (event.altKey || event.ctrlKey || event.metaKey) return;
     const current = tabs.findIndex(({ tabId }) => tabId === selection.tabId);
     const index = indexForKey(event.key, current, tabs.length);
     if (index === undefined) return;
