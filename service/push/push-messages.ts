@@ -9,6 +9,7 @@ import {
   type PushSubscription,
   type VapidKeys,
 } from 'web-push';
+import { namePartsOf } from '../../app/src/flux/models/contact-name';
 import type { MessageJSON, PrintedMessageKeys, ThreadJSON } from '../../engine/model-json';
 import type { MailboxEngine } from '../mail/mailbox-engine';
 import type { EngineLine } from '../mail/published-lines';
@@ -68,7 +69,7 @@ export class PushMessages {
     if (!message?.unread || !thread?.folders.some(({ role }) => role === 'inbox')) return;
     const [sender] = message.from;
     const payload = {
-      title: (sender?.name || sender?.email || '').slice(0, LONGEST_TEXT),
+      title: (sender ? namePartsOf(sender).join(' ') : '').slice(0, LONGEST_TEXT),
       body: message.subject.slice(0, LONGEST_TEXT),
       tag: `thread-${thread.id}`,
       threadId: thread.id,

@@ -30,6 +30,8 @@ export interface NameSource {
 
 /** The first name, then the rest; never empty. */
 export function namePartsOf(source: NameSource): string[] {
+  // In full: "service" of service@stranger.example could be anybody's.
+  if (source.email && namesOthers(source.name ?? '', source.email)) return [source.email];
   const text = plainNameOf(source);
   const candidates = [partsInReverse(text), partsWithoutTitles(text), [text]];
   return candidates.find(parts => parts.some(part => part !== '')) ?? [source.email ?? ''];
@@ -41,6 +43,27 @@ export function firstNameOf(parts: readonly string[]): string {
 
 export function lastNameOf(parts: readonly string[]): string {
   return parts.slice(1).join(' ');
+}
+
+/** Of all that looks like a blank or an "@", or like nothing, only the usual one is left. */
+export const plainSigns = (text: string) =>
+  text
+    .replace(/[\p{Cf}\p{DI}\u2800]|(?! )\s/gu, '')
+    .normalize('NFKC')
+    .toLowerCase();
+
+/** Whether a name holds an address that is not the person's. Such mail would look like one from there. */
+function namesOthers(name: string, email: string): boolean {
+  const own = plainSigns(email);
+  return plainSigns(name)
+    .split(/[\s"'()<>[\],;:]+/)
+    .some(word => word !== own && isAddress(word));
+}
+
+/** "Ann@Northwind" is none. */
+function isAddress(word: string): boolean {
+  const [user, ...domains] = word.split('@');
+  return user !== '' && domains.some(domain => /[^\p{L}\p{N}-][\p{L}\p{N}]/u.test(domain));
 }
 
 /** Without quotes around it, and without the service that sent the mail for the person. */

@@ -87,6 +87,33 @@ describe('Contact', () => {
   });
 
   it.each([
+    'service@bank.example',
+    'Service (service@bank.example)',
+    'mike@stranger.example',
+    'service\u200a@\u200abank\uff0eexample',
+    'service@bank.example@',
+    'You (ann@example.org)',
+    'You (Work)',
+    'Yo\u00adu',
+    'You\u3164',
+  ])('shows the address of a stranger who calls themselves %j', name => {
+    const email = 'e@stranger.example';
+    const stranger = new Contact({ name, email });
+    expect(stranger.displayName()).toBe(email);
+    expect(stranger.displayName({ compact: true })).toBe(email);
+  });
+
+  it.each([
+    ['You Li', 'You Li', 'You Li'],
+    ['Jane @ Northwind', 'Jane', 'Jane @ Northwind'],
+    ['Jane@Northwind', 'Jane@Northwind', 'Jane@Northwind'],
+    ['Jane (JANE@example.com)', 'Jane', 'Jane (JANE@example.com)'],
+  ])('lets %j keep the name', (name, short, full) => {
+    const contact = new Contact({ name, email: 'jane@example.com' });
+    expect([contact.displayName({ compact: true }), contact.displayName()]).toEqual([short, full]);
+  });
+
+  it.each([
     ['jane@example.org', true],
     ['jane@example.org, bob@example.org', false],
     ['jane', false],

@@ -4,7 +4,7 @@ import { RegExpUtils } from '../../regexp-utils';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import type { SortOrder } from '../attributes/sort-order';
-import { firstNameOf, lastNameOf, namePartsOf } from './contact-name';
+import { firstNameOf, lastNameOf, namePartsOf, plainSigns } from './contact-name';
 import { Model } from './model';
 import {
   emailHasCommonDomain,
@@ -39,6 +39,13 @@ export interface AccountLabelOptions {
   readonly includeAccountLabel?: boolean;
   /** Adds it for a single account as well. */
   readonly forceAccountLabel?: boolean;
+}
+
+/** A stranger may call themselves "You", or "You (Work)". */
+function looksLikeUser(name: string): boolean {
+  const you = plainSigns(localized('You'));
+  const [beginning = ''] = plainSigns(name).split('(');
+  return beginning.trim() === you;
 }
 
 export interface Contact extends MembersOf<typeof attributes> {}
@@ -122,10 +129,10 @@ export class Contact extends Model {
     includeAccountLabel = !compact,
     forceAccountLabel = false,
   }: AccountLabelOptions & { readonly compact?: boolean } = {}): string {
-    return (
-      this.isMePhrase({ includeAccountLabel, forceAccountLabel }) ??
-      (compact ? this.firstName() : this.fullName())
-    );
+    const ofUser = this.isMePhrase({ includeAccountLabel, forceAccountLabel });
+    if (ofUser !== null) return ofUser;
+    const names = [...(compact ? [this.firstName()] : []), this.fullName()];
+    return names.find(name => !looksLikeUser(name)) ?? this.email;
   }
 
   fullName(): string {
