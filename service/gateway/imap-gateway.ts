@@ -89,7 +89,8 @@ export function plainLogin(base64: string): Login | undefined {
 export async function readCommand(client: LineSocket): Promise<string[]> {
   const words: string[] = [];
   let rest = await client.line();
-  while (rest.trim() !== '') {
+  // Each look at a line with many blanks at its end would take as long as they are.
+  while (/\S/.test(rest)) {
     const [whole, quoted, length, isWaiting, plain] =
       /^ *(?:"((?:[^"\\]|\\.)*)"|\{(\d+)(\+?)\}$|([^ ]+))/.exec(rest) ?? [];
     if (whole === undefined) throw new BrokenTalk('That is no command');

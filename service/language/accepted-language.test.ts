@@ -18,3 +18,9 @@ it.each([
 ])('takes %j for %s', (accepted, language) => {
   expect(languageFor(accepted)).toBe(language);
 });
+
+it('takes no longer for a header full of blanks', () => {
+  const start = performance.now();
+  expect(languageFor(`de${'\t'.repeat(100_000)}x`)).toBe('en');
+  expect(performance.now() - start).toBeLessThan(500);
+});

@@ -16,8 +16,8 @@ export function languageFor(accepted: string): string {
   const wanted = accepted
     .split(',')
     .map(entry => {
-      const [tag = '', weight] = entry.trim().split(/\s*;\s*q=/i);
-      return { tag, weight: weight === undefined ? 1 : Number(weight) || 0 };
+      const [tag = '', quality] = entry.split(';').map(part => part.trim());
+      return { tag, weight: quality ? Number(quality.slice('q='.length)) || 0 : 1 };
     })
     .filter(({ weight }) => weight > 0)
     .sort((one, other) => other.weight - one.weight);
