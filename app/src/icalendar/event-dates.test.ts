@@ -167,6 +167,16 @@ END:VCALENDAR`.replaceAll('\n', '\r\n'),
 });
 
 it.each([
+  ['FREQ=SECONDLY;COUNT=900000000', 86_400],
+  ['FREQ=SECONDLY;COUNT=5000;BYMINUTE=0;BYSECOND=0', 0],
+])('answers soon for %s since 1970', (rule, most) => {
+  const start = performance.now();
+  const dates = starts([['DTSTART:19700101T000000Z', `RRULE:${rule}`]], '2026-01-01', '2026-01-02');
+  expect(dates.length).toBeLessThanOrEqual(most);
+  expect(performance.now() - start).toBeLessThan(1000);
+});
+
+it.each([
   [['DTSTART:20240101T090000Z', 'DURATION:PT1H'], '2024-01-01T09:00 2024-01-01T10:00'],
   [['DTSTART:20240101T090000Z', 'RRULE:FREQ=DAILY'], '2024-01-01T09:00 2100-01-01T00:00'],
   [

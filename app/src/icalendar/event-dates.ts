@@ -139,7 +139,10 @@ export function rulesOf(series: ICAL.Component): ICAL.Recur[] {
     .filter(rule => rule instanceof ICAL.Recur);
 }
 
-/** The dates of one rule, up to its end. The event's own start counts as the first of them. */
+/**
+ * The dates of one rule, up to its end. The event's own start counts as the first of them. Nobody counts to thousands:
+ * one date a second, 900 million times, would take minutes each time that a calendar shows.
+ */
 export function* ruleDates(
   rule: ICAL.Recur,
   { start, zone, isAllDay }: Pick<EventTimes, 'start' | 'zone' | 'isAllDay'>,
@@ -147,11 +150,12 @@ export function* ruleDates(
 ): Generator<ClockTime> {
   const isOver = rule.until ? isAfter(rule.until, zone, isAllDay) : () => false;
   // Who counts has to begin with the first one.
-  const from = rule.count ? start : span.from;
+  const last = rule.count && rule.count <= MOST_DATES ? rule.count : Infinity;
+  const from = last === Infinity ? span.from : start;
   let count = 1;
   for (const date of recurrenceDates(rule, start, { from, to: span.to })) {
     if (date === start) continue;
-    if ((rule.count && (count += 1) > rule.count) || isOver(date)) return;
+    if ((count += 1) > last || isOver(date)) return;
     if (date >= span.from) yield date;
   }
 }

@@ -157,7 +157,7 @@ function longPeriod(rule: Rule, first: ClockTime, steps: number): [ClockTime, Cl
   return [week, week + 7 * DAY];
 }
 
-/** The dates of each hour, minute or second. Days and hours that the rule leaves out are passed over. */
+/** The dates of each hour, minute or second. Days, hours and minutes that the rule leaves out are passed over. */
 function* shortPeriods(rule: Rule, first: ClockTime, span: Span): Generator<ClockTime[]> {
   const length = SHORT_PERIODS[rule.frequency]!;
   const step = length * rule.interval;
@@ -176,6 +176,10 @@ function* shortPeriods(rule: Rule, first: ClockTime, span: Span): Generator<Cloc
       start = onward((Math.floor(start / 3600) + 1) * 3600);
       continue;
     }
+    if (length < 3600 && !allows(rule.minutes, asDate(start).getUTCMinutes())) {
+      start = onward((Math.floor(start / 60) + 1) * 60);
+      continue;
+    }
     const dates = atPlaces(rule, datesOfShortPeriod(rule, start));
     if (dates.length) empty = 0;
     yield dates;
@@ -189,7 +193,6 @@ function datesOfShortPeriod(rule: Rule, start: ClockTime): ClockTime[] {
   if (rule.frequency === 'HOURLY') {
     return rule.minutes.flatMap(minute => seconds(start + minute * 60));
   }
-  if (!allows(rule.minutes, date.getUTCMinutes())) return [];
   if (rule.frequency === 'MINUTELY') return seconds(start);
   return allows(rule.seconds, date.getUTCSeconds()) ? [start] : [];
 }
