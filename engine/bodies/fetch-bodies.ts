@@ -100,7 +100,9 @@ function saveBody(
   text: MessageBody,
   sizes: ReadonlyMap<string, number>,
 ): void {
-  engine.store.change(isAsked ? 'now' : 'soon', change => {
+  // The person's rules wait for the text of new mail. What they file, nobody is to be notified of.
+  const isUrgent = isAsked || waitsForRules(engine.store, place.messageId);
+  engine.store.change(isUrgent ? 'now' : 'soon', change => {
     const message = change.message(place.messageId);
     if (!message || isWrittenSince(engine, message, place)) return;
     const { body, plaintext, snippet } = text;

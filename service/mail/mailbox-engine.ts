@@ -32,8 +32,8 @@ const REFUSED_LOGIN = 'ErrorAuthentication';
 /** The engine's words for a database of a later version, from which the service's keeper has gone back. */
 const NEWER_DATABASE = /newer version/;
 
-/** Drafts, and what has just come in. */
-const SPECIAL_MESSAGES = /"(draft|headersSyncComplete)":true/;
+/** Drafts, and what has just come in, with or without its text. */
+const SPECIAL_MESSAGES = /"(draft|headersSyncComplete|fullSyncComplete)":true/;
 
 /** How the engine fares: whether it reaches the mail server, and has room for what comes from there. */
 const STATE_LINE = '{"type":"persist","modelClass":"ProcessState"';

@@ -21,12 +21,16 @@ import { isPublicAddress, publicLookup } from './public-address';
 const SECONDS_NEW = 1800;
 /** Mail rules and other programs may take it away at once. */
 const UNTIL_SORTED = 400;
+/** The rules begin once the text is here. */
+const LONGEST_WAIT_FOR_TEXT = 3000;
 const LONGEST_TEXT = 300;
 const PATIENCE = 20_000;
 
 /** Tells browsers of new mail, by way of their makers' servers. */
 export class PushMessages {
   private known: VapidKeys | undefined;
+  /** New mail whose text is not here yet, by id, with what is to happen then. */
+  private readonly awaited = new Map<string, () => void>();
 
   constructor(private readonly service: Service) {}
 
@@ -48,7 +52,8 @@ export class PushMessages {
   private hear(engine: MailboxEngine, { type, modelClass, modelJSONs }: EngineLine): void {
     if (type !== 'persist' || modelClass !== 'Message') return;
     const own = this.service.mailboxes.get(engine.mailboxId)?.emailAddress.toLowerCase();
-    const fresh = (modelJSONs as readonly (MessageJSON & PrintedMessageKeys)[]).filter(
+    const messages = modelJSONs as readonly (MessageJSON & PrintedMessageKeys)[];
+    const fresh = messages.filter(
       ({ headersSyncComplete, unread, draft, date, from }) =>
         headersSyncComplete &&
         unread &&
@@ -56,10 +61,18 @@ export class PushMessages {
         date > Date.now() / 1000 - SECONDS_NEW &&
         from[0]?.email.toLowerCase() !== own,
     );
-    if (fresh.length === 0) return;
-    setTimeout(() => {
-      for (const { id } of fresh) this.announce(engine, id);
-    }, UNTIL_SORTED);
+    for (const { id } of fresh) this.awaitText(id, () => this.announce(engine, id));
+    for (const { id, fullSyncComplete } of messages) if (fullSyncComplete) this.awaited.get(id)?.();
+  }
+
+  private awaitText(messageId: string, announce: () => void): void {
+    const goOn = () => {
+      clearTimeout(timer);
+      this.awaited.delete(messageId);
+      setTimeout(announce, UNTIL_SORTED);
+    };
+    const timer = setTimeout(goOn, LONGEST_WAIT_FOR_TEXT);
+    this.awaited.set(messageId, goOn);
   }
 
   private announce(engine: MailboxEngine, messageId: string): void {

@@ -104,8 +104,19 @@ function message(change: object = {}) {
   } as never);
 }
 
-function tell(objects: readonly (Message | Thread)[], { type = 'persist', arrived = true } = {}) {
-  const objectsRawJSON = objects.map(({ id }) => ({ id, headersSyncComplete: arrived }));
+function tell(
+  objects: readonly (Message | Thread)[],
+  {
+    type = 'persist',
+    arrived = true,
+    hasText = arrived,
+  }: { type?: string; arrived?: boolean; hasText?: boolean } = {},
+) {
+  const objectsRawJSON = objects.map(({ id }) => ({
+    id,
+    headersSyncComplete: arrived,
+    fullSyncComplete: hasText,
+  }));
   const objectClass = objects[0]!.constructor.name;
   for (const listener of [...listeners]) listener({ type, objectClass, objects, objectsRawJSON });
 }
@@ -157,6 +168,23 @@ it('says nothing of what is read, removed or known already', async () => {
   tell([message()], { type: 'unpersist' });
   await pass(5000);
   expect(shown.map(({ subtitle }) => subtitle)).toEqual(['Dinner']);
+});
+
+it('says nothing of what a mail rule files away once its text is here', async () => {
+  const [filed, kept] = [message({ threadId: 'other' }), message()];
+  tell([filed, kept], { hasText: false });
+  await pass(1000);
+  tell([filed, kept], { arrived: false, hasText: true });
+  await pass(200);
+  threads.set('other', thread('other', true, 'lists'));
+  await pass(200);
+  expect(shown.map(({ tag }) => tag)).toEqual(['thread-t']);
+});
+
+it('announces mail whose text does not come', async () => {
+  tell([message()], { hasText: false });
+  await pass(3400);
+  expect(shown).toHaveLength(1);
 });
 
 it('announces one message after the other, and many at once', async () => {
