@@ -19,6 +19,8 @@ const TRUNCATED_LENGTH = 1000;
 const LONGEST_CONVERSION = 20_000;
 /** A small file can unpack into more than there is room for. */
 const MOST_MEMORY_MB = 512;
+/** At how much it has become, in milliseconds. */
+const BETWEEN_LOOKS = 100;
 
 interface Places {
   readonly resourcePath: string;
@@ -113,6 +115,10 @@ export class QuickPreview {
       resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB },
     });
     const timer = setTimeout(() => void worker.terminate(), LONGEST_CONVERSION);
+    // The limit of a worker doesn't count its buffers.
+    const { rss } = process.memoryUsage;
+    const most = rss() + MOST_MEMORY_MB * 2 ** 20;
+    const watch = setInterval(() => rss() > most && void worker.terminate(), BETWEEN_LOOKS);
     try {
       return await new Promise((done, fail) => {
         worker.once('message', done);
@@ -121,6 +127,7 @@ export class QuickPreview {
       });
     } finally {
       clearTimeout(timer);
+      clearInterval(watch);
     }
   }
 
