@@ -65,6 +65,21 @@ it.each(['qz-invert', 'qz-native-dark', 'qz-plain-dark'])(
   },
 );
 
+it.each(['qz-invert', 'qz-turned'])(
+  'turns the colours with %s that have the names of a window’s, as word processors write them',
+  async name => {
+    const color = await opened.page.evaluate(name => {
+      document.documentElement.style.colorScheme = 'dark';
+      document.body.innerHTML = `<style>${tested.DARK_RULES}</style><p style="color: windowtext">a</p>`;
+      document.body.className = name;
+      const { color } = getComputedStyle(document.querySelector('p')!);
+      document.documentElement.style.colorScheme = document.body.className = '';
+      return color;
+    }, name);
+    expect(color).toBe('rgb(0, 0, 0)');
+  },
+);
+
 it('turns only the white letter on a dark page', async () => {
   const logo = '<img alt="Hats" style="background: #ddd">';
   const letters = `${logo}${table('white')}<div style="background: #222">${table('#eee')}</div>`;
