@@ -18,6 +18,8 @@ const ask = <Name extends keyof Transformer>(name: Name, ...args: Parameters<Tra
     [name, args] as const,
   );
 
+const LINE_OF_OUTLOOK =
+  '<div style="border:none;border-top:solid #E1E1E1 1.0pt;padding:3.0pt 0cm 0cm 0cm">';
 const HEADER = '<div><b>From:</b> Ann<br><b>Sent:</b> Monday<br><b>To:</b> Bob<br>%</div>';
 
 describe('QuotedHTMLTransformer', () => {
@@ -47,6 +49,16 @@ describe('QuotedHTMLTransformer', () => {
       'a header written out',
       `<p>Yes.</p>${HEADER.replace('%', '<b>Subject:</b> Lunch')}<p>Lunch?</p>`,
       '<p>Yes.</p>',
+    ],
+    [
+      'a header in German',
+      `<p>Ja.</p><div>${LINE_OF_OUTLOOK}<p><b>Von:</b> Ann<br><b>An:</b> Bob<br><b>Betreff:</b> Essen</p></div></div><p>Hunger?</p>`,
+      '<p>Ja.</p>',
+    ],
+    [
+      'a header in French, from a browser',
+      '<p>Oui.</p><hr><div id="divRplyFwdMsg"><b>De :</b> Ann<br><b>À :</b> Bob<br><b>Objet :</b> Repas</div><p>Faim ?</p>',
+      '<p>Oui.</p>',
     ],
     [
       'a separating line',
@@ -87,6 +99,7 @@ describe('QuotedHTMLTransformer', () => {
     ['a picture below it', 'Look:<blockquote>Lunch?</blockquote><img src="cid:a">'],
     ['a message that only quotes', '<blockquote>Lunch?</blockquote>'],
     ['a header that is none', `<p>Yes.</p>${HEADER.replace('%', '')}<p>Lunch?</p>`],
+    ['a line above a sum', `<p>2 + 2</p>${LINE_OF_OUTLOOK}<b>Sum:</b> <b>4</b></div><p>Bye</p>`],
     ['another line of dashes', '<div>---- Original message ----</div><div>Lunch?</div>'],
     ['what somebody wrote: in the middle', '<p>Ann wrote: yes.</p>'],
   ])('keeps %s', async (_case, html) => {
