@@ -24,8 +24,10 @@ p { margin: .5rem 0 }
 form { margin: 0 }
 label { display: block; margin-top: 1rem; font-weight: 500 }
 label small { display: block; font-weight: 400; overflow-wrap: anywhere }
-input, select { width: 100%; margin-top: .25rem; padding: .55rem .7rem; font: inherit; color: inherit;
-  unicode-bidi: plaintext; background: transparent; border: 1px solid var(--line); border-radius: 7px }
+/* An iPhone enlarges the page around smaller letters. */
+input, select { width: 100%; margin-top: .25rem; padding: .55rem .7rem; font: inherit; font-size: 16px;
+  color: inherit; unicode-bidi: plaintext; background: transparent; border: 1px solid var(--line);
+  border-radius: 7px }
 option { background: var(--card) }
 :focus-visible { outline: 2px solid var(--accent); outline-offset: 1px }
 label.choice { margin-top: .5rem; font-weight: 400 }
