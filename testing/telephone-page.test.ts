@@ -73,3 +73,18 @@ it('enlarges whatever two fingers are on, and lets one finger move about in it',
   expect((await text.boundingBox())!.height).toBe(height);
   await makeSmall(400);
 });
+
+it('says that a letter waits for a connection, and shows where to read more', async () => {
+  const text = page.locator('.quenby-composer-overlay');
+  await browser.context.setOffline(true);
+  await text.getByRole('button', { name: 'Send', exact: true }).tap();
+  await page.getByText('Waiting for a connection...').waitFor();
+  const mark = () =>
+    page.evaluate(() => {
+      const button = document.querySelector('.app-bar-nav-toggle')!;
+      return getComputedStyle(button, '::after').content;
+    });
+  expect(await mark()).toBe('""');
+  await browser.context.setOffline(false);
+  await expect.poll(mark, { timeout: 20_000 }).toBe('none');
+});

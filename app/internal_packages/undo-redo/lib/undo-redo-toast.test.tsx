@@ -6,13 +6,14 @@ import { UndoRedoToast } from './undo-redo-toast';
 
 type Block = { description: string; tasks: object[] };
 
-const { store, find, queueTask, queueTasks, SyncbackMetadataTask } = vi.hoisted(() => {
+const { store, online, find, queueTask, queueTasks, SyncbackMetadataTask } = vi.hoisted(() => {
   class Metadata {
     readonly pluginId = 'send-later';
     static forSaving = (saving: object) => saving;
     constructor(
       readonly modelId: string,
       readonly value: { expiration: number; isUndoSend: boolean },
+      readonly accountId = 'a',
     ) {}
   }
   const listeners = new Set<() => void>();
@@ -30,6 +31,7 @@ const { store, find, queueTask, queueTasks, SyncbackMetadataTask } = vi.hoisted(
         for (const listener of listeners) listener();
       },
     },
+    online: { listen: () => () => {}, isAccountOnline: (_id: string) => true },
     find: vi.fn(async () => ({ id: 'draft' })),
     queueTask: vi.fn(),
     queueTasks: Object.assign(
@@ -49,12 +51,14 @@ vi.mock('quenby-exports', async () => ({
   Actions: { queueTask, queueTasks },
   DatabaseStore: { find },
   Message: class {},
+  OnlineStatusStore: online,
   SendSchedules: await import('../../../src/flux/models/send-schedule'),
   SyncbackMetadataTask,
   UndoRedoStore: store,
 }));
 vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../src/components/use-leaving-items')),
+  ...(await import('../../../src/components/use-stores')),
   RetinaImg: Object.assign(() => null, { Mode: {} }),
 }));
 
@@ -147,4 +151,11 @@ it('counts down to the moment of sending, and sends at once when asked to', asyn
   });
   await pass(500);
   expect(text()).toBe('');
+});
+
+it('does not say that a message is about to leave while there is no connection', () => {
+  vi.spyOn(online, 'isAccountOnline').mockImplementation(id => id !== 'a');
+  const value = { expiration: 1_000_000_005, isUndoSend: true };
+  show({ description: '', tasks: [new SyncbackMetadataTask('draft', value)] });
+  expect(text()).toBe('5Waiting for a connection...Undo');
 });

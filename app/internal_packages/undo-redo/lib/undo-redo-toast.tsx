@@ -1,8 +1,9 @@
-import { Actions, UndoRedoStore, localized } from 'quenby-exports';
-import { RetinaImg, useLeavingItems } from 'quenby-component-kit';
+import { Actions, OnlineStatusStore, UndoRedoStore, localized, withDots } from 'quenby-exports';
+import { RetinaImg, useLeavingItems, useStores } from 'quenby-component-kit';
 import { useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { Countdown } from './countdown';
 import {
+  accountOfMessage,
   getDisplayDuration,
   getUndoSendExpiration,
   isUndoSend,
@@ -100,16 +101,23 @@ interface UndoSendContentProps {
 }
 
 function UndoSendContent({ block, onSent }: UndoSendContentProps) {
+  const isOnline = useStores([OnlineStatusStore], () =>
+    OnlineStatusStore.isAccountOnline(accountOfMessage(block)),
+  );
   return (
     <>
       <Countdown expiration={getUndoSendExpiration(block)} />
-      <div className="message">{localized('Sending soon...')}</div>
-      <ToastAction
-        image="icon-composer-send.png"
-        onPress={() => void sendMessageNow(block).then(onSent)}
-      >
-        {localized('Send now instead')}
-      </ToastAction>
+      <div className="message">
+        {isOnline ? localized('Sending soon...') : withDots(localized('Waiting for a connection'))}
+      </div>
+      {isOnline && (
+        <ToastAction
+          image="icon-composer-send.png"
+          onPress={() => void sendMessageNow(block).then(onSent)}
+        >
+          {localized('Send now instead')}
+        </ToastAction>
+      )}
       <UndoAction />
     </>
   );

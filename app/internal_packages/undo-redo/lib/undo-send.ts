@@ -24,6 +24,11 @@ export function isUndoSend(block: UndoBlock): boolean {
   return sendingTask(block) !== undefined;
 }
 
+/** The account from which the message leaves. */
+export function accountOfMessage(block: UndoBlock): string {
+  return sendingTask(block)?.accountId ?? '';
+}
+
 /** In milliseconds since 1970. */
 export function getUndoSendExpiration(block: UndoBlock): number {
   return (sendingTask(block)?.value.expiration ?? 0) * 1000;
