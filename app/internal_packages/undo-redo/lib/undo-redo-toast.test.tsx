@@ -31,7 +31,7 @@ const { store, online, find, queueTask, queueTasks, SyncbackMetadataTask } = vi.
         for (const listener of listeners) listener();
       },
     },
-    online: { listen: () => () => {}, isAccountOnline: (_id: string) => true },
+    online: { listen: () => () => {}, isAccountOnline: (_id: string): boolean => true },
     find: vi.fn(async () => ({ id: 'draft' })),
     queueTask: vi.fn(),
     queueTasks: Object.assign(
