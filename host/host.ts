@@ -37,7 +37,7 @@ import type { PageLink } from './page-link';
 import { registerHostServices, type HostServices } from './services';
 import type { InstanceLock } from './single-instance';
 import type { WindowSystem } from './window-system';
-import { systemLocale } from './system-locale';
+import { countryOfDates, systemLocale } from './system-locale';
 import { Windows, type AuxiliaryWindowOptions } from './windows';
 
 export function createDesktopHost(options: HostOptions): DesktopHost {
@@ -278,6 +278,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       arch: process.arch,
       hostName: hostname(),
       systemLocale: this.systemLocale,
+      countryOfDates: countryOfDates(),
       paths: { home: homedir(), temp: this.temporaryPath },
       environment: this.options.pageEnvironment ?? {},
       loadSettings: window.loadSettings,

@@ -1,12 +1,22 @@
 import { execFileSync } from 'node:child_process';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { buildNodeProgram, type NodeProgram } from '../testing/node-program';
+import { countryOfDates } from './system-locale';
 
 let program: NodeProgram;
 beforeAll(async () => {
   program = await buildNodeProgram('host/system-locale.ts');
 });
 afterAll(() => program.remove());
+
+it.each([
+  [{ LANG: 'en_US.UTF-8', LC_TIME: 'fr_FR.UTF-8' }, 'FR'],
+  [{ LANG: 'en_US.UTF-8', LC_TIME: 'fr_FR.UTF-8', LC_ALL: 'de_AT' }, 'AT'],
+  [{ LANG: 'ca_ES@valencia', LC_TIME: '' }, 'ES'],
+  [{ LANG: 'en_US.UTF-8', LC_TIME: 'C.UTF-8' }, ''],
+])('a desktop with %j writes the dates of %j', (environment, expected) => {
+  expect(countryOfDates(environment as NodeJS.ProcessEnv)).toBe(expected);
+});
 
 it.each([
   [{ LANG: 'de_AT.UTF-8' }, 'de-AT'],

@@ -8,3 +8,9 @@ export function systemLocale(environment: NodeJS.ProcessEnv = process.env): stri
   const [name = ''] = (LC_ALL || LC_MESSAGES || LANG || '').split(/[.@]/);
   return /^[a-z]{2,3}(_[A-Z]{2})?$/.test(name) ? name.replace('_', '-') : 'en-US';
 }
+
+/** The country whose dates and weeks the person has chosen, such as "FR", also beside another language. */
+export function countryOfDates(environment: NodeJS.ProcessEnv = process.env): string {
+  const { LC_ALL, LC_TIME, LANG } = environment;
+  return /^[a-z]+_([A-Z]{2})\b/.exec(LC_ALL || LC_TIME || LANG || '')?.[1] ?? '';
+}

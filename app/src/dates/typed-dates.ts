@@ -1,6 +1,7 @@
 import * as chrono from 'chrono-node/en';
 import { dayjs, type Dayjs } from './date-library';
 import { datesInNumbers, IN_NUMBERS } from './dates-in-numbers';
+import { withLatinDigits } from './typed-digits';
 import { hasHalves, LAST_AFTERNOON_HOUR } from './typed-times';
 
 /** Dates that people write in words. */
@@ -23,7 +24,7 @@ const biasedParsers = new Map<Bias, chrono.Chrono>();
 
 /** The moment that the person most likely means, or null when there is none or it has passed. */
 export function futureDateFromString(text: string): Dayjs | null {
-  const expanded = withShorthandExpanded(text);
+  const expanded = withShorthandExpanded(withLatinDigits(text));
   const parser = biasedParser('future');
   // A bare span of time ("3 days") is a moment only for someone who waits for it.
   for (const phrase of [expanded, `in ${expanded}`]) {

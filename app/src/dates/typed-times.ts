@@ -1,5 +1,6 @@
 import { format } from './date-formats';
 import { dayjs } from './date-library';
+import { withLatinDigits } from './typed-digits';
 
 export interface TimeOfDay {
   readonly hour: number;
@@ -10,7 +11,8 @@ export interface TimeOfDay {
 export const LAST_AFTERNOON_HOUR = 7;
 
 /** Takes "3", "3pm", "14:45" and the like; null when it names no time. */
-export function timeFromString(text: string): TimeOfDay | null {
+export function timeFromString(typed: string): TimeOfDay | null {
+  const text = withLatinDigits(typed);
   const [, hours, minutes = '0'] = /^\D*(\d{1,2})(?:\D*(\d{1,2}))?/.exec(text) ?? [];
   const minute = Number(minutes);
   let hour = Number(hours);

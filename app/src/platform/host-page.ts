@@ -40,6 +40,8 @@ export interface HostBoot {
   readonly arch: string;
   readonly hostName: string;
   readonly systemLocale: string;
+  /** Whose dates the person has chosen, such as "FR"; empty where the desktop names none. */
+  readonly countryOfDates: string;
   readonly paths: { readonly home: string; readonly temp: string };
   /** Only the variables that the client documents, never the whole environment. */
   readonly environment: Readonly<Record<string, string>>;

@@ -5,7 +5,18 @@ export const systemLocale: string =
   hostOfWindow()?.boot.systemLocale || globalThis.navigator?.language || 'en-US';
 
 /** For dates, numbers and the order of names. The interface may have another one. */
-export const systemLanguage: string = inOurCalendar(withDates(systemLocale));
+export const systemLanguage: string = inOurCalendar(
+  withDates(inCountry(systemLocale, hostOfWindow()?.boot.countryOfDates)),
+);
+
+/** Many who live abroad keep their desktop in English, but write the day before the month. */
+function inCountry(language: string, region?: string): string {
+  if (!region) return language;
+  const tag = new Intl.Locale(language, { region }).toString();
+  // Of a pair that it doesn't know, the web engine takes the language alone: that would be American English.
+  const isAmerican = new Intl.DateTimeFormat(tag).resolvedOptions().locale === 'en';
+  return isAmerican ? 'en-GB' : tag;
+}
 
 /** Chromium has no Galician dates and would write English ones; its speakers also read Spanish. */
 function withDates(language: string): string {
