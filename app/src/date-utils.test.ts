@@ -226,13 +226,17 @@ describe('texts', () => {
 });
 
 it.each([
-  ['en-GB', '12/4', '2024-04-12 12:00'],
-  ['en-GB', '12/4/2025 9:00', '2025-04-12 09:00'],
-  ['en-GB', 'Apr 12', '2024-04-12 12:00'],
-  ['hu-HU', '04.12.', '2024-04-12 12:00'],
-])('reads for people with the region %s %j as %s', async (systemLocale, text, moment) => {
+  ['en-GB', 'GB', '12/4', '2024-04-12 12:00'],
+  ['en-GB', 'GB', '12/4/2025 9:00', '2025-04-12 09:00'],
+  ['en-GB', '', 'Apr 12', '2024-04-12 12:00'],
+  ['hu-HU', 'HU', '04.12.', '2024-04-12 12:00'],
+  ['en-US', 'FR', '12/4', '2024-04-12 12:00'],
+  ['en-US', 'BR', '12/4', '2024-04-12 12:00'], // a pair that the web engine doesn't know
+  ['en-US', 'US', '12/4', '2024-12-04 12:00'],
+  ['en-US', 'US', '۱۲/۴ ۹:۳۰', '2024-12-04 09:30'],
+])('reads in %s with dates of %j %j as %s', async (systemLocale, countryOfDates, text, moment) => {
   vi.resetModules();
-  vi.stubGlobal('window', { quenbyHost: { boot: { systemLocale } } });
+  vi.stubGlobal('window', { quenbyHost: { boot: { systemLocale, countryOfDates } } });
   const theirs: typeof DateUtils = await import('./date-utils');
   expect(theirs.futureDateFromString(text)?.format(MINUTE)).toBe(moment);
 });
