@@ -4,10 +4,12 @@ import { cachedFileFolder } from './bodies/cached-files';
 import { forgetDamaged } from './damaged-state';
 import type { MailDatabase } from './database/mail-database';
 import { StoredDrafts } from './drafts/stored-drafts';
+import type { FileJSON, TaskJSON } from './model-json';
 import { deleteMail, noteRemoval } from './modes/delete-mail';
 import { SentMail } from './sending/sent-mail';
 import { StateFile, stateFilePath } from './state-file';
 import { stateTables } from './state-tables';
+import { StoredTasks } from './tasks/stored-tasks';
 
 const STATE_FILE = /^drovan-(.+)\.state$/;
 const KEPT_FOR = 30 * 86_400_000;
@@ -19,16 +21,44 @@ const UNTIL_ENGINE_ENDS = 2000;
  * months, and its state file holds mail that nobody else has: only a settings file that can be read
  * and names other accounts proves that it is gone.
  */
-export function forgetOldStates(configDir: string): void {
+export async function forgetOldStates(configDir: string, database: MailDatabase): Promise<void> {
   const accountIds = configuredAccounts(configDir);
   if (!accountIds) return;
   for (const id of accountsWithState(configDir)) {
     const path = stateFilePath(configDir, id);
     if (accountIds.has(id) || Date.now() - statSync(path).mtimeMs < KEPT_FOR) continue;
+    const isDone = await withState(configDir, id, state => {
+      const drafts = new StoredDrafts(state);
+      const left = [...drafts.removed(), ...drafts.filesKeptLongEnough(Infinity)];
+      const files = [...filesToSend(state), ...left.flatMap(({ files }) => files)];
+      removeUnlisted(configDir, database, files);
+    });
+    if (!isDone) continue;
     for (const ending of ['', '-wal', '-journal']) rmSync(path + ending, { force: true });
     // What the client has kept for an engine that never came.
-    rmSync(join(configDir, `drovan-${id}.drafts`), { force: true });
+    for (const ending of ['drafts', 'log', 'log.1']) {
+      rmSync(join(configDir, `drovan-${id}.${ending}`), { force: true });
+    }
     forgetDamaged(path);
+  }
+}
+
+/** Deletes files that no message of another account lists. */
+function removeUnlisted(
+  configDir: string,
+  database: MailDatabase,
+  files: readonly FileJSON[],
+): void {
+  if (files.length === 0) return;
+  const listed = database.all<{ id: string }>(
+    `SELECT file.value ->> 'id' AS id FROM Message, json_each(data, '$.files') AS file
+      WHERE file.value ->> 'id' IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(files.map(({ id }) => id)),
+  );
+  const isListed = new Set(listed.map(({ id }) => id));
+  for (const file of files) {
+    if (isListed.has(file.id)) continue;
+    rmSync(cachedFileFolder(configDir, file), { recursive: true, force: true });
   }
 }
 
@@ -50,9 +80,12 @@ export async function finishRemovals(
       )
       .map(({ accountId }) => accountId),
   );
+  const beingRemoved = settings(configDir)?.accountsBeingRemoved?.map(({ id }) => id) ?? [];
   // Settings without any account were reset, and the accounts may come back.
   const isReset = accountIds.size === 0;
-  const removed = isReset ? [] : [...withMail].filter(id => !accountIds.has(id));
+  const removed = [...withMail].filter(id =>
+    isReset ? beingRemoved.includes(id) : !accountIds.has(id),
+  );
   if (removed.length > 0) onFirst();
   for (const accountId of removed) {
     await withState(configDir, accountId, state => {
@@ -60,7 +93,7 @@ export async function finishRemovals(
       return deleteMail({ configDir, accountId, state, database });
     });
   }
-  // With the only account the client has deleted the whole database, and asked no engine.
+  // The client has had their mail deleted, and with the only account the whole database.
   for (const accountId of accountsWithState(configDir)) {
     if (accountIds.has(accountId) || withMail.has(accountId)) continue;
     await withState(configDir, accountId, noteRemoval);
@@ -76,21 +109,28 @@ export async function noteRemovedAccount(configDir: string, accountId: string): 
   const state = await StateFile.open(path, stateTables, UNTIL_ENGINE_ENDS);
   try {
     noteRemoval(state);
-    const drafts = new StoredDrafts(state).all().map(({ draft }) => draft);
-    const unsent = new SentMail(state).withoutCopy().flatMap(({ draft }) => draft ?? []);
-    const files = [...drafts, ...unsent].flatMap(draft => draft.files);
-    return [path, ...files.map(file => cachedFileFolder(configDir, file))];
+    return [path, ...filesToSend(state).map(file => cachedFileFolder(configDir, file))];
   } finally {
     state.close();
   }
 }
 
-/** Fails on a full disk, say. The next start tries again, and this one must not fail over it. */
+/** Of what no server has, or nobody has got yet. */
+function filesToSend(state: StateFile): FileJSON[] {
+  const drafts = new StoredDrafts(state).all().map(({ draft }) => draft);
+  const unsent = new SentMail(state).withoutCopy().flatMap(({ draft }) => draft ?? []);
+  const waiting = new StoredTasks(state).unfinished().flatMap(({ task }) => draftIn(task) ?? []);
+  return [...drafts, ...unsent, ...waiting].flatMap(({ files = [] }) => files);
+}
+
+const draftIn = ({ draft }: TaskJSON) => draft as { files?: readonly FileJSON[] } | undefined;
+
+/** False on a full disk, say. The next start tries again, and this one must not fail over it. */
 async function withState(
   configDir: string,
   accountId: string,
   work: (state: StateFile) => Promise<void> | void,
-): Promise<void> {
+): Promise<boolean> {
   try {
     const path = stateFilePath(configDir, accountId);
     const state = await StateFile.open(path, stateTables, UNTIL_ENGINE_ENDS);
@@ -99,7 +139,10 @@ async function withState(
     } finally {
       state.close();
     }
-  } catch {}
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function accountsWithState(configDir: string): string[] {
@@ -107,11 +150,17 @@ function accountsWithState(configDir: string): string[] {
 }
 
 function configuredAccounts(configDir: string): Set<string> | undefined {
+  const { accounts } = settings(configDir) ?? {};
+  return accounts && new Set(accounts.map(({ id }) => id));
+}
+
+type AccountSettings = Readonly<Record<'accounts' | 'accountsBeingRemoved', { id: string }[]>>;
+
+/** Undefined when they cannot be read. */
+function settings(configDir: string): Partial<AccountSettings> | undefined {
   try {
-    const config = JSON.parse(readFileSync(join(configDir, 'config.json'), 'utf8')) as {
-      '*': { accounts: { id: string }[] };
-    };
-    return new Set(config['*'].accounts.map(({ id }) => id));
+    const text = readFileSync(join(configDir, 'config.json'), 'utf8');
+    return (JSON.parse(text) as { '*': Partial<AccountSettings> })['*'];
   } catch {
     return undefined;
   }

@@ -245,13 +245,10 @@ export class StoredDrafts {
     }
   }
 
-  /** Those that nobody will ask for any more. */
-  filesKeptLongEnough(): LeftFiles[] {
+  /** Those that nobody will ask for any more. `until`: by when they were left, in Unix milliseconds. */
+  filesKeptLongEnough(until = Date.now() - FILES_ARE_KEPT_FOR): LeftFiles[] {
     return this.state
-      .all<{ leftFiles: string }>(
-        'SELECT leftFiles FROM KeptFile WHERE since < ?',
-        Date.now() - FILES_ARE_KEPT_FOR,
-      )
+      .all<{ leftFiles: string }>('SELECT leftFiles FROM KeptFile WHERE since < ?', until)
       .map(({ leftFiles }) => JSON.parse(leftFiles) as LeftFiles);
   }
 

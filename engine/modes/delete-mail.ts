@@ -2,7 +2,8 @@ import { rmSync } from 'node:fs';
 import { cachedFileFolder } from '../bodies/cached-files';
 import { removeAccountRows } from '../database/account-rows';
 import type { MailDatabase } from '../database/mail-database';
-import type { MessageJSON } from '../model-json';
+import { StoredDrafts } from '../drafts/stored-drafts';
+import type { FileJSON } from '../model-json';
 import { SentMail } from '../sending/sent-mail';
 import type { StateFile } from '../state-file';
 
@@ -35,16 +36,28 @@ export async function deleteMail(mail: StoredMail): Promise<void> {
   const { configDir, accountId, state, database } = mail;
   state.run('INSERT OR IGNORE INTO Forgetting VALUES (?)', RESET);
   const unsent = new SentMail(state).withoutCopy().flatMap(({ draft }) => draft?.files ?? []);
-  const stillNeeded = new Set(unsent.map(({ id }) => id));
+  const stillNeeded = new Set(
+    [...unsent, ...filesOfOtherDrafts(database, accountId)].map(({ id }) => id),
+  );
+  const drafts = new StoredDrafts(state);
   await removeAccountRows(database, accountId, messages => {
-    for (const file of messages.flatMap(cachedFilesOf)) {
-      if (stillNeeded.has(file.id)) continue;
-      rmSync(cachedFileFolder(configDir, file), { recursive: true, force: true });
+    for (const { draft, files, hMsgId: headerMessageId, threadId } of messages) {
+      // Those that no server has seen exist only here, and nobody else remembers the others.
+      if (draft) drafts.keepFiles({ headerMessageId, threadId, files });
+      for (const file of draft ? [] : files) {
+        if (stillNeeded.has(file.id)) continue;
+        rmSync(cachedFileFolder(configDir, file), { recursive: true, force: true });
+      }
     }
   });
 }
 
-/** The files of a draft that no server has seen exist only here. */
-function cachedFilesOf({ draft, files }: MessageJSON): MessageJSON['files'] {
-  return draft ? [] : files;
+/** People also forward mail from another address, or choose one for a draft later. */
+function filesOfOtherDrafts(database: MailDatabase, accountId: string): FileJSON[] {
+  return database
+    .all<{ files: string }>(
+      "SELECT data ->> 'files' AS files FROM Message WHERE draft != 0 AND accountId != ?",
+      accountId,
+    )
+    .flatMap(({ files }) => JSON.parse(files) as FileJSON[]);
 }

@@ -14,9 +14,9 @@ export const migrate: Mode = async ({ configDir }) => {
   try {
     migrateDatabase(database, tell);
     await finishRemovals(configDir, database, () => tell('running migration'));
+    await forgetOldStates(configDir, database);
   } finally {
     database.close();
   }
-  forgetOldStates(configDir);
   return {};
 };

@@ -1,12 +1,14 @@
-import { mkdir, stat, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, readdir, stat, utimes, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { File } from '../../app/src/flux/models/file';
 import { clientDraft } from '../../testing/client-draft';
 import { engineAccount, startEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
+import { cachedFilePath } from '../bodies/cached-files';
 import { MailDatabase } from '../database/mail-database';
-import type { MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
+import type { FileJSON, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
 import { StateFile, stateFilePath } from '../state-file';
 import { stateTables } from '../state-tables';
 import { deleteMail } from './delete-mail';
@@ -14,8 +16,10 @@ import { deleteMail } from './delete-mail';
 const bed = new EngineBed();
 
 /** As the program starts with these accounts in its settings. */
-async function startWith(...accounts: readonly object[]): Promise<void> {
-  await writeFile(join(bed.configDir, 'config.json'), JSON.stringify({ '*': { accounts } }));
+const startWith = (...accounts: readonly object[]) => startWithSettings({ accounts });
+
+async function startWithSettings(settings: object): Promise<void> {
+  await writeFile(join(bed.configDir, 'config.json'), JSON.stringify({ '*': settings }));
   const engine = await startEngine({ configDir: bed.configDir, mode: 'migrate' });
   expect(await engine.ended).toMatchObject({ code: 0, final: '{}', standardError: '' });
 }
@@ -68,10 +72,13 @@ describe('cut off in the middle', () => {
     await expect.poll(messages, { timeout: 20_000 }).toBe(LETTERS);
   });
 
-  it('is done at the next start when the account has been removed', async () => {
+  it.each([
+    ['one of several', { accounts: [{ id: 'ben' }] }],
+    ['the only one', { accounts: [], accountsBeingRemoved: [{ id: accountId }] }],
+  ])('is done at the next start when %s has been removed', async (_, settings) => {
     await startWith(); // the settings were reset, and the account may come back
     expect(messages()).toBeGreaterThan(0);
-    await startWith({ id: 'ben' });
+    await startWithSettings(settings);
     expect(messages()).toBe(0);
   });
 });
@@ -113,6 +120,51 @@ it.each([
   const { metadata } = await (await bed.start()).waitForObject<MessageJSON>('Message');
   expect(metadata[0]!.value?.['expiration']).toBe(left);
 });
+
+it('leaves of a removed account what no server has, and after a month nothing', async () => {
+  const saveFile = async (id: string) => {
+    const file = new File({ id, filename: 'menu.pdf', size: 4 });
+    const path = cachedFilePath(bed.configDir, file.toJSON() as unknown as FileJSON);
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, 'menu');
+    return file;
+  };
+  const headers = ['MIME-Version: 1.0', 'Content-Disposition: attachment; filename=map.txt'];
+  bed.server.deliver('ann@example.org', letter('Map', { headers }));
+  const engine = await bed.start();
+  const [drafted, waiting, sent] = await Promise.all(['drafted', 'waiting', 'sent'].map(saveFile));
+  const send = (file: File) => clientDraft('annexampleorg', { files: [file] });
+  await engine.perform('SendDraftTask', { draft: send(sent!) });
+  await expect.poll(() => bed.onServer('Sent'), { timeout: 20_000 }).toHaveLength(1);
+  await engine.perform('SyncbackDraftTask', { draft: send(drafted!) });
+  await expect.poll(() => bed.onServer('Drafts'), { timeout: 20_000 }).toHaveLength(1);
+  bed.server.smtp.network.offline = true;
+  engine.queue('SendDraftTask', { draft: send(waiting!) });
+  await engine.waitForObject<TaskJSON>('Task', ({ status }) => status === 'remote');
+  const left = async () => {
+    const names = await readdir(bed.configDir, { recursive: true, withFileTypes: true });
+    return names.flatMap(entry => (entry.isFile() ? join(entry.parentPath, entry.name) : []));
+  };
+  const files = async () =>
+    (await left()).filter(path => path.includes('/files/')).map(path => basename(dirname(path)));
+  await expect.poll(async () => (await files()).length, { timeout: 20_000 }).toBe(4);
+  await engine.kill();
+  await (
+    await bed.start(undefined, 'reset')
+  ).ended;
+  expect((await files()).sort()).toEqual(['drafted', 'waiting']);
+  await bed.deleteDatabase();
+
+  // The first start notes the removal, and the others leave the notes alone.
+  await startWith();
+  const aMonthAgo = Date.now() / 1000 - 31 * 86_400;
+  await utimes(stateFilePath(bed.configDir, 'annexampleorg'), aMonthAgo, aMonthAgo);
+  await startWith();
+  expect((await left()).map(path => basename(path)).sort()).toEqual([
+    'config.json',
+    'larchfield.db',
+  ]);
+}, 90_000);
 
 it('makes a database that windows can open, for its owner alone', async () => {
   const folder = join(bed.configDir, 'fresh');

@@ -258,6 +258,7 @@ it('ends the rules of an account that is removed, and of nobody else', async () 
   const remove = async () => {
     const { Actions } = await import('../flux/actions');
     page.sent.length = 0;
+    Object.assign(AppEnv, { drovanBridge: { resetCacheForAccount: () => Promise.resolve() } });
     Actions.removeAccount('ann');
     const commands = () => page.sent.filter(([channel]) => channel === 'command');
     await eventually(() => expect(commands()).toEqual([['command', 'application:reset-database']]));

@@ -227,9 +227,13 @@ describe('an account that is removed', () => {
     expect(storedIds()).toEqual(['ben']);
   });
 
-  it('takes the whole database along when it is the last one', async () => {
+  it('takes its files and then the whole database along when it is the last one', async () => {
     await open([record(ann)], { secrets: secrets() });
+    const { finish } = holdReset();
     Actions.removeAccount('ann');
+    await new Promise(resolve => setTimeout(resolve, 10));
+    expect(page.sent).toEqual([]);
+    finish();
     await eventually(() => expect(page.sent).toEqual([['command', 'application:reset-database']]));
     expect(page.secrets).toEqual({ 'ben@example.org-imap': 'two' });
   });

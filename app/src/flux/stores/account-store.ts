@@ -31,6 +31,8 @@ class MailAccounts extends QuenbyStore {
   private version = 0;
   private containerFolderDefault = '';
   private knownAliases: readonly AliasContact[] | null = null;
+  /** How many accounts are just being removed here. */
+  private removals = 0;
 
   constructor() {
     super();
@@ -182,20 +184,19 @@ class MailAccounts extends QuenbyStore {
     // It signs in with the password that is about to go.
     const withdrawing = withdrawRules(removed);
 
-    if (remaining.length === 0) {
-      try {
-        await withdrawing;
-        await this.forgetSecrets(removed);
-      } catch (error) {
-        console.error('Could not delete secrets of the removed account', error);
-      }
-      ipcBridge.send('command', 'application:reset-database');
-      return;
-    }
+    this.removals++;
     await AppEnv.drovanBridge.resetCacheForAccount(removed, { silent: true });
+    try {
+      await withdrawing;
+      await this.forgetSecrets(removed);
+    } catch (error) {
+      console.error('Could not delete secrets of the removed account', error);
+    }
     console.log('Account removal complete.');
-    await withdrawing;
-    await this.forgetSecrets(removed);
+    this.removals--;
+    // As after the installation, unless somebody has added another one meanwhile.
+    if (this._accounts.length + this.removals === 0)
+      ipcBridge.send('command', 'application:reset-database');
   }
 
   /** Those that were cut off when the program ended. */
