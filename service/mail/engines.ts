@@ -32,6 +32,7 @@ export class Engines {
     const timers = [
       setInterval(() => this.arrange(), MINUTE),
       setInterval(() => this.repeatExpirations(), 2 * MINUTE),
+      setInterval(() => this.forgetOldLines(), 60 * MINUTE),
     ];
     this.endTimers = () => timers.forEach(timer => clearInterval(timer));
     this.arrange();
@@ -48,6 +49,10 @@ export class Engines {
     for (const engine of this.engines.values()) {
       if (engine.hasClients) repeatMissedExpirations(engine);
     }
+  }
+
+  private forgetOldLines(): void {
+    for (const { log } of this.engines.values()) log.forgetOld();
   }
 
   private arrange(): void {

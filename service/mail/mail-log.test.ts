@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -40,4 +40,23 @@ it('gives no number a second time once an old copy has been put back', () => {
   expect([first, second, third].map(({ isComplete }) => isComplete)).toEqual([true, true, false]);
   expect(third.log.reaches(seen)).toBe(false);
   third.log.close();
+});
+
+it('keeps what was printed for a month, and gives its room back after that', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const log = MailLog.open(folder);
+  const size = () => statSync(join(folder, 'lines.db')).size;
+  log.append(Array.from({ length: 200 }, () => 'newsletter '.repeat(5000)));
+  const seen = log.head;
+  log.append(['{"mail":1}']);
+  vi.advanceTimersByTime(30 * 86_400_000);
+  log.forgetOld();
+  expect(log.reaches(seen)).toBe(true);
+  vi.advanceTimersByTime(2 * 86_400_000);
+  log.append(['{"mail":2}']);
+  log.forgetOld();
+  // Whoever has seen all but the last need not begin anew.
+  expect([log.reaches(seen), log.reaches(log.head - 1)]).toEqual([false, true]);
+  log.close();
+  expect(size()).toBeLessThan(200_000);
 });

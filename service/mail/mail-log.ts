@@ -25,8 +25,11 @@ const tables = [
   ) WITHOUT ROWID`,
 ];
 
-const KEPT_LINES = 20_000;
 const DAY = 86_400_000;
+/** Nobody should have to read the mailbox anew after a holiday. */
+const LINES_ARE_KEPT_FOR = 31 * DAY;
+/** The service answers nobody meanwhile. */
+const FORGOTTEN_AT_ONCE = 5000;
 /** For a service that only starts again. A copy that is put back is older. */
 const LONGEST_PAUSE = 60_000;
 
@@ -57,6 +60,8 @@ export class MailLog {
 
   static open(folder: string): MailLog {
     const sqlite = new Sqlite(join(folder, 'lines.db'));
+    // Before anything else, or the file would never get smaller.
+    sqlite.pragma('auto_vacuum = INCREMENTAL');
     sqlite.pragma('journal_mode = WAL');
     sqlite.pragma('synchronous = NORMAL');
     // Lines are written and read in their order. There is such a file for each mailbox.
@@ -120,7 +125,6 @@ export class MailLog {
   /** An engine begins to print. */
   begin(): void {
     this.noteOpen(true);
-    this.forgetOld();
   }
 
   /** The engine has printed everything that it has stored. */
@@ -172,22 +176,29 @@ export class MailLog {
     }
   }
 
+  /** To be called again and again: the texts of mail that is long gone lie here, too. */
+  forgetOld(): void {
+    const now = Date.now();
+    try {
+      const { changes } = this.file.run(
+        `DELETE FROM Line WHERE storedAt < ? AND number <=
+          (SELECT MIN(number) FROM Line) + ${FORGOTTEN_AT_ONCE}`,
+        now - LINES_ARE_KEPT_FOR,
+      );
+      if (changes > 0) this.file.sqlite.pragma('incremental_vacuum');
+      // The engine knows the tasks of a day.
+      this.file.run('DELETE FROM EndedTask WHERE endedAt < ?', now - 2 * DAY);
+    } catch (error) {
+      // That needs some room itself.
+      if (!hasNoRoom(error)) throw error;
+    }
+  }
+
   private noteOpen(isOpen: boolean): void {
     // A power cut must not take this back: the lines that it takes would not be missed.
     this.file.sqlite.pragma('synchronous = FULL');
     this.file.run('UPDATE LogState SET isOpen = ?', Number(isOpen));
     this.file.sqlite.pragma('synchronous = NORMAL');
-  }
-
-  private forgetOld(): void {
-    const dayAgo = Date.now() - DAY;
-    this.file.run(
-      'DELETE FROM Line WHERE number <= ? AND storedAt < ?',
-      this.last - KEPT_LINES,
-      dayAgo,
-    );
-    // The engine knows the tasks of a day.
-    this.file.run('DELETE FROM EndedTask WHERE endedAt < ?', dayAgo - DAY);
   }
 }
 
