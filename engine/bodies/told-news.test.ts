@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { engineAccount, type TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import { Network } from '../../testing/mail-server/network';
-import type { MessageJSON, PrintedMessageKeys } from '../model-json';
+import type { FolderJSON, MessageJSON, PrintedMessageKeys } from '../model-json';
 
 const bed = new EngineBed();
 
@@ -50,6 +50,29 @@ it('tells of new mail again until the rules of the client have run', async () =>
   }
   const again = toldBy(engine).map(({ subject, hasMoved }) => [subject, hasMoved]);
   expect(Object.fromEntries(again)).toEqual({ Moved: true, Filed: true, Offer: undefined });
+});
+
+it('has the rules sort what a mailing list brings once more, and announces none of it', async () => {
+  const ann = 'ann@example.org';
+  const engine = await bed.start();
+  await engine.waitForObject('Folder', ({ localStatus }: FolderJSON) => !localStatus.busy);
+  const write = (subject: string, from: string, to: string) =>
+    letter(subject, { headers: [`From: ${from}`, `To: ${to}`] });
+  const answer = write('Answer', 'ben@example.org', 'ann@example.org, choir@example.org');
+  bed.server.deliver(ann, answer);
+  await whenTold(engine, 1);
+  bed.server.deliver(ann, write('Reminder', ann, ann));
+  bed.server.deliver(ann, answer, 'INBOX', { date: new Date(Date.now() - 2 * 86_400_000) });
+  bed.server.deliver(ann, answer);
+  bed.server.deliver(ann, write('Question', ann, 'choir@example.org'));
+  await whenTold(engine, 3);
+  const told = toldBy(engine).map(({ subject }) => subject);
+  expect(told.sort()).toEqual(['Answer', 'Answer', 'Question']);
+  const announced = engine.lines
+    .filter(({ modelClass }) => modelClass === 'Message')
+    .flatMap(({ modelJSONs }) => modelJSONs as (MessageJSON & PrintedMessageKeys)[])
+    .filter(({ headersSyncComplete }) => headersSyncComplete);
+  expect(announced.map(({ subject }) => subject)).toEqual(['Answer']);
 });
 
 it('tells of new mail also when the server keeps its header back', async () => {

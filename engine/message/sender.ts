@@ -25,6 +25,18 @@ export function isSentBy(
   return isSent && !isAnyOwn(ownAddresses, recipients);
 }
 
+/** What the user has sent to nobody else. Put-off mail comes back to the inbox with such a letter. */
+export function isForUserAlone(
+  ownAddresses: readonly string[],
+  message: Pick<MessageJSON, 'from' | 'to' | 'cc' | 'bcc'>,
+): boolean {
+  const recipients = [...message.to, ...message.cc, ...message.bcc];
+  return (
+    isFromUser(ownAddresses, message) &&
+    recipients.every(recipient => isAnyOwn(ownAddresses, [recipient]))
+  );
+}
+
 /** By this the client marks what a mail rule sends, and not the person. */
 const MAIL_RULES = 'mail-rules';
 

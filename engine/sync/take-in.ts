@@ -8,11 +8,20 @@ import { linkCopy } from '../mail/link-copy';
 import type { MailChange } from '../mail/mail-change';
 import { mark, markOnce } from '../mail/marks';
 import { threadOf } from '../mail/threading';
-import { isFromUser, isSentBy, messageKey, readStructure, type MessageHeaders } from '../message';
+import {
+  isForUserAlone,
+  isFromUser,
+  isSentBy,
+  messageKey,
+  readStructure,
+  type MessageHeaders,
+} from '../message';
 import type { FolderReference, MessageJSON } from '../model-json';
 import { keepPlannedSending } from '../sending/announced-sending';
 import { isFromBefore } from './first-sight';
 import { isNamedFirst } from './namesakes';
+
+const A_DAY = 24 * 60 * 60 * 1000;
 
 /** Where messages are being read. */
 export interface ReadFolder {
@@ -121,21 +130,41 @@ export function takeIn(
     headers.digest,
     same.length > 0 ? mark.copy : 0,
   );
-  const isNew =
+  const hasArrived =
     summary.uid >= firstNewUid &&
-    same.length === 0 &&
     !message.draft &&
     !isMarked &&
     // Also when it was sent from an address that this account does not know of.
     folder.role !== 'sent' &&
-    !isFromUser(engine.account.ownAddresses, message) &&
-    !engine.sentMail.isSent(message.hMsgId) &&
     !isFromBefore(engine.state, folder.path, summary.arrivedAt);
-  const isAnnounced = isNew && markOnce(change, id, mark.announced);
+  const isNews =
+    same.length === 0 &&
+    !isFromUser(engine.account.ownAddresses, message) &&
+    !engine.sentMail.isSent(message.hMsgId);
+  const isSorted = hasArrived && (isNews || comesOnceMore(engine, message, summary));
+  const isAnnounced = isSorted && markOnce(change, id, mark.announced) && isNews;
   change.saveMessage(message, isAnnounced ? { headersSyncComplete: true } : {});
   engine.places.putNew(change, { ...place, messageId: id });
   const isSent = !message.draft && isSentBy(engine.account.ownAddresses, message);
   if (isSent && same.length === 0) countRecipients(change, engine, message);
+}
+
+/**
+ * Whether a mailing list has brought what the person has written to it, or has got from its writer as well. That is no
+ * news, but their rules are to file it with the rest. What is older or read may have been filed already, and brought back
+ * to the inbox by a program that can only copy.
+ */
+function comesOnceMore(
+  { account }: Engine,
+  message: MessageJSON,
+  { arrivedAt }: ListedMessage,
+): boolean {
+  return (
+    message.folder.role === 'inbox' &&
+    message.unread &&
+    Date.now() - arrivedAt.getTime() < A_DAY &&
+    !isForUserAlone(account.ownAddresses, message)
+  );
 }
 
 function isExpected({ places, wishes }: Engine, messageId: string, folderId: string): boolean {
