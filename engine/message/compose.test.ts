@@ -134,6 +134,19 @@ describe('composeMessage', () => {
     expect(plain.files[0].contentId).toBeUndefined();
   });
 
+  it('puts beside the text what a signature of another program has in it', async () => {
+    const [logo, dot] = ['logo', 'dot'].map(text => Buffer.from(text).toString('base64'));
+    const body =
+      `<img width="9" src="data:image/png;base64,${logo}"><img src='data:image/gif;base64,${dot}'>` +
+      `<img src="data:image/png;base64,${logo}" alt="again">`;
+    const sent = await compose({ body });
+    expect(Object.values(sent.contents)).toEqual(['logo', 'dot']);
+    const [first, second] = sent.files.map(({ contentId }) => contentId);
+    const shown = [...sent.body.matchAll(/src=.cid:([^"']+)/g)].map(([, id]) => id);
+    expect(shown).toEqual([first, second, first]);
+    expect(sent.source).not.toContain('data:');
+  });
+
   it('fails when a file is missing, rather than sending the message without it', async () => {
     await expect(compose({ files: [file('gone.pdf')] })).rejects.toThrow('gone.pdf');
   });

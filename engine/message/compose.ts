@@ -1,3 +1,4 @@
+import { hash } from 'node:crypto';
 import type { Readable } from 'node:stream';
 import MailComposer, { type MailComposerAttachment } from 'nodemailer/lib/mail-composer';
 import { filesInUse, isInText } from '../../app/src/flux/models/utils/files-in-text';
@@ -54,6 +55,7 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
   const conversation = related ? [...(options.references ?? []), related] : [];
   const { plannedSending } = options;
   const readable = () => withUnmarkedLinks(body, draft.metadata ?? []);
+  const rich = plaintext ? undefined : withPicturesBeside(withWholeLinks(body));
   const composer = new MailComposer({
     messageId: bracketed(hMsgId),
     date: new Date(options.date * 1000),
@@ -69,8 +71,11 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
       headers: { [PLANNED_SENDING_FIELD]: plannedSendingField(plannedSending, hMsgId) },
     }),
     text: plaintext ? body : visibleText(readable(), { showsLinks: true, isDraft: true }),
-    ...(!plaintext && { html: withWholeLinks(body) }),
-    attachments: filesInUse(draft).map(file => attachmentOf(file, draft, options)),
+    ...(rich && { html: rich.html }),
+    attachments: [
+      ...(rich?.attachments ?? []),
+      ...filesInUse(draft).map(file => attachmentOf(file, draft, options)),
+    ],
     ...(draft.invitation && { icalEvent: invitationPart(draft.invitation) }),
     disableUrlAccess: true,
     newline: 'win',
@@ -86,6 +91,25 @@ const LINK = /(<a\b[^<>]*?\shref=")([\p{L}\d][^"]*)/giu;
 /** "example.com" leads nowhere in other mail programs: they look for it beside the message. */
 function withWholeLinks(html: string): string {
   return html.replace(LINK, (_, start: string, link: string) => start + wholeLink(link));
+}
+
+const PICTURE_WITHIN =
+  /(<img\b[^<>]*?\ssrc\s*=\s*)(["'])data:(image\/[\w.+-]+);base64,([^"']+)\2/gi;
+
+/**
+ * The text with its pictures beside it. Other programs store the logo of a signature in the text, where many show
+ * nothing to those who get it.
+ */
+function withPicturesBeside(text: string) {
+  const pictures = new Map<string, MailComposerAttachment>();
+  const html = text.replace(PICTURE_WITHIN, (...found: string[]) => {
+    const [, start, quote, contentType, data] = found;
+    const cid = `${hash('sha256', data!).slice(0, 32)}@picture`;
+    const content = Buffer.from(data!, 'base64');
+    pictures.set(cid, { content, contentType, cid, contentDisposition: 'inline' });
+    return `${start}${quote}cid:${cid}${quote}`;
+  });
+  return { html, attachments: [...pictures.values()] };
 }
 
 /**
