@@ -5,7 +5,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { connectInput, type DesktopInput } from './desktop-input';
 import { startDisplay, type TestDisplay } from './display';
-import { letter } from './engine-bed';
+import { letter, letterWithFile } from './engine-bed';
 import { dropFiles } from './file-manager';
 import { ServiceBed } from './service-bed';
 import { WebBrowser } from './web-client';
@@ -27,6 +27,7 @@ beforeAll(async () => {
   bed.mail.deliver(bed.ann.email, letter('Lunch', { text: 'At noon?\r\n'.repeat(40) }));
   const headers = ['MIME-Version: 1.0', 'Content-Type: text/html'];
   bed.mail.deliver(bed.ann.email, letter('Bread', { headers, text: 'Bring <b>two</b> loaves' }));
+  bed.mail.deliver(bed.ann.email, letterWithFile('bill.txt', 'Three pears'));
   display = await startDisplay();
   input = await connectInput(display.name);
   // As in a window that a person has opened. Only there does the browser act on drops and keys by itself.
@@ -109,6 +110,16 @@ it('hears keys after a click into the text of a mail', async () => {
   });
   await press('Control_L+p');
   await page.locator('[data-printed=Bread]').waitFor();
+});
+
+it('saves an attachment once, also for who is used to double clicks', async () => {
+  const saved = vi.fn();
+  page.on('download', saved);
+  await row('bill.txt').click();
+  await page.locator('.file-attachment-item').dblclick();
+  await page.waitForTimeout(1000);
+  expect(saved).toHaveBeenCalledTimes(1);
+  expect(browser.context.pages()).toHaveLength(2);
 });
 
 it('pastes without formats', async () => {

@@ -123,3 +123,15 @@ export function letter(
     '',
   ].join('\r\n');
 }
+
+/** A letter with a text file, and with its name as subject. */
+export function letterWithFile(name: string, content: string): string {
+  const parts = [
+    `--b\r\n\r\nSee below`,
+    `--b\r\nContent-Disposition: attachment; filename=${name}`,
+  ];
+  return letter(name, {
+    headers: ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=b'],
+    text: [...parts, '', content, '--b--'].join('\r\n'),
+  });
+}

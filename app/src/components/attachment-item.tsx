@@ -46,7 +46,8 @@ export function AttachmentItem(props: AttachmentItemProps) {
       tabIndex={focusable ? 0 : undefined}
       onMouseDownCapture={() => draggable && filePath && prepareFileForDrag(filePath, filePath)}
       onDragStart={event => dragFile(event, { contentType, filePath })}
-      onDoubleClick={onOpenAttachment}
+      // Where one click does something, two would do both.
+      onDoubleClick={others.onClick ? undefined : onOpenAttachment}
       onKeyDown={
         focusable
           ? event => hearKey(event, { open: onOpenAttachment, preview: onPreviewAttachment })

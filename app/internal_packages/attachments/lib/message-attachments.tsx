@@ -7,7 +7,7 @@ import {
   localized,
   type File,
 } from 'quenby-exports';
-import { useState } from 'react';
+import { useState, type MouseEvent } from 'react';
 
 interface MessageAttachmentsProps {
   readonly files: readonly File[];
@@ -50,7 +50,7 @@ export default function MessageAttachments(props: MessageAttachmentsProps) {
           }
           onOpenAttachment={() => (isBrowser ? openInTab(file) : Actions.fetchAndOpenFile(file))}
           onSaveAttachment={() => Actions.fetchAndSaveFile(file)}
-          onClick={isBrowser ? () => Actions.fetchAndSaveFile(file) : undefined}
+          onClick={isBrowser ? event => showOrSave(file, event) : undefined}
           onRemoveAttachment={
             canRemoveAttachments && headerMessageId
               ? () => Actions.removeAttachment(headerMessageId, file)
@@ -68,6 +68,15 @@ export default function MessageAttachments(props: MessageAttachmentsProps) {
 }
 MessageAttachments.displayName = 'MessageAttachments';
 MessageAttachments.containerRequired = false;
+
+/** The eye beside the name is small for fingers, and what is shown can be saved from there. */
+function showOrSave(file: File, { detail }: MouseEvent): void {
+  const isSecondOfTwo = detail > 1;
+  if (isSecondOfTwo) return;
+  const isForFingers = matchMedia('(hover: none)').matches;
+  if (isForFingers && AttachmentStore.canPreviewFile(file)) Actions.fetchAndPreviewFile(file);
+  else Actions.fetchAndSaveFile(file);
+}
 
 function openInTab(file: File): void {
   const address = AttachmentStore.pathForFile(file);
