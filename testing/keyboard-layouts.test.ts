@@ -101,6 +101,13 @@ it('begins no search by the Enter that ends a word in Safari', async () => {
   await devtools.detach();
 });
 
+it('reaches the search by a key', async () => {
+  await useLayout('ua');
+  await press('q', '/');
+  await expect.poll(() => field().evaluate(each => each === document.activeElement)).toBe(true);
+  await press('Escape', 'Escape');
+});
+
 it('takes a new shortcut that works with every layout', async () => {
   await useLayout('ua');
   await page.evaluate(() => AppEnv.commands.dispatch('core:show-keybindings'));

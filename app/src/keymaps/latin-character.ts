@@ -10,6 +10,12 @@ const SIGNS: Readonly<Record<string, string>> = {
   Backquote: '`~',
 };
 
+const isForeign = (character: string) =>
+  /^[\p{L}\p{M}]$/u.test(character) && !/\p{Script=Latin}/u.test(character);
+
+/** Whether the last letter was one. Turkish keyboards, too, have their full stop on the key of "/". */
+let isForeignLayout = false;
+
 /**
  * The shortcuts are Latin letters. Whoever writes Russian, Greek or Hebrew presses the same keys for them.
  *
@@ -17,10 +23,11 @@ const SIGNS: Readonly<Record<string, string>> = {
  */
 export function latinCharacter(
   character: string,
-  { code, shiftKey }: Pick<KeyboardEvent, 'code' | 'shiftKey'>,
+  { key, code, shiftKey }: Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey'>,
 ): string {
-  const isForeign = /^[\p{L}\p{M}]$/u.test(character) && !/\p{Script=Latin}/u.test(character);
-  if (!isForeign) return character;
+  if (/^\p{L}$/u.test(key)) isForeignLayout = isForeign(key);
+  const isSlash = code === 'Slash' && isForeignLayout;
+  if (!isForeign(character) && !isSlash) return character;
   const letter = /^Key([A-Z])$/.exec(code)?.[1];
   if (letter) return shiftKey ? letter : letter.toLowerCase();
   return SIGNS[code]?.[shiftKey ? 1 : 0] ?? character;
