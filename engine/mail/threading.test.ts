@@ -58,3 +58,15 @@ it('finds the same conversations whether mail arrives or is read backwards later
   await expect.poll(() => bed.stored('Message').length, { timeout: 9000 }).toBe(letters.length);
   expect(conversations()).toEqual(whenArriving);
 }, 40_000);
+
+it('goes on in one new conversation when one is full', async () => {
+  const first = letter('Alert', { headers: ['Message-ID: <alert@example.org>'] });
+  bed.server.deliver(ann, first);
+  for (let count = 1; count < 1100; count++) {
+    bed.server.deliver(ann, letter('Alert', { headers: ['References: <alert@example.org>'] }));
+  }
+  await bed.start();
+  await expect.poll(() => bed.stored('Message').length, { timeout: 30_000 }).toBe(1100);
+  const sizes = [...conversations().values()].map(({ length }) => length);
+  expect(sizes.sort()).toEqual([100, 500, 500]);
+}, 60_000);

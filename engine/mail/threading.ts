@@ -35,15 +35,37 @@ export function threadOf(change: MailChange, ids: ObjectIds, keys: ThreadingKeys
   const known = knownThreads(
     change,
     related.map(([, threadId]) => threadId),
-  ).filter(({ messages }) => messages < MOST_MESSAGES);
-  const existing = joined(change, known) ?? threadOfSubject(change, keys);
+  );
+  const [full, open] = [true, false].map(isFull =>
+    known.filter(({ messages }) => messages >= MOST_MESSAGES === isFull),
+  ) as [KnownThread[], KnownThread[]];
+  const existing =
+    joined(change, full.length > 0 ? withContinuations(change, open, full) : open) ??
+    threadOfSubject(change, keys);
   const threadId = existing
     ? namedAfterOldest(change, ids, keys, existing)
     : newThreadId(change, ids, keys);
   for (const [id, knownBy] of related) if (!knownBy) remember(change, id, threadId);
+  for (const { id } of full) remember(change, keyOfContinuation(id), threadId);
   const topicKey = keyOfTopic(keys);
   if (topicKey) remember(change, topicKey, threadId);
   return threadId;
+}
+
+/** What goes on referring to a full conversation belongs together, too. */
+function withContinuations(
+  change: MailChange,
+  open: readonly KnownThread[],
+  full: readonly KnownThread[],
+): KnownThread[] {
+  const next = full.map(({ id }) => change.threadKnowing(keyOfContinuation(id)));
+  const ids = [...open.map(({ id }) => id), ...next];
+  return knownThreads(change, ids).filter(({ messages }) => messages < MOST_MESSAGES);
+}
+
+/** Remembered as the topics are: no Message-ID holds a blank. */
+function keyOfContinuation(threadId: string): string {
+  return `after ${threadId}`;
 }
 
 /**
