@@ -5,7 +5,7 @@ it.each([
   ['у', 'KeyE', 'e'],
   ['Х', 'BracketLeft', '{'],
   ['ץ', 'Period', '.'],
-  ['.', 'Slash', '.'], // on Turkish ones // on Russian and Ukrainian keyboards
+  ['.', 'Slash', '/'], // on Russian and Ukrainian keyboards
   ['/', 'KeyQ', '/'], // Hebrew keyboards have it there
   ['ö', 'Semicolon', 'ö'],
   ['.', 'Slash', '.'], // on Turkish ones
