@@ -4,7 +4,8 @@ import { TOO_MUCH_ASKED } from '../error-keys';
 export const NO_CHANGES_HERE = 'NOPERM';
 
 /** Codes that ask for patience. */
-const PASSING = ['UNAVAILABLE', 'INUSE'];
+const BUSY = 'INUSE';
+const PASSING = ['UNAVAILABLE', BUSY];
 
 /**
  * The server understood the command and said no: no right, no room, no such folder. Trying again
@@ -30,6 +31,11 @@ export class ServerRefusal extends Error {
   /** It will be done in a while: there is nothing that the person could do about it. */
   get isPassing(): boolean {
     return this.isForTooMuch || PASSING.includes(this.serverResponseCode);
+  }
+
+  /** Somebody else has locked the folder. All others may be free. */
+  get isBusy(): boolean {
+    return this.serverResponseCode === BUSY && !this.isForTooMuch;
   }
 
   /** Older servers say so in words only, as below. */

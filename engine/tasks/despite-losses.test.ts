@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { ConnectionLost, type ServerConnection } from '../connection/server-connection';
 import { ServerRefusal } from '../connection/server-refusal';
+import { BusyFolders } from './busy-folders';
 import { despiteLosses } from './despite-losses';
 
 const { waits } = vi.hoisted(() => ({ waits: [] as number[] }));
@@ -36,4 +37,21 @@ it.each([
   const result = despiteLosses(server, work, false, new AbortController().signal);
   await expect(result.catch(() => 'refused')).resolves.toBe(outcome);
   expect(refusal.isForWantOfRoom).toBe(outcome === 'refused');
+});
+
+it('takes a folder for busy no longer than ten minutes, however many tasks need it', async () => {
+  waits.length = 0;
+  const busyFolders = new BusyFolders();
+  const { signal } = new AbortController();
+  const secondsOf = async (...given: readonly [string, string]) => {
+    const refusal = new ServerRefusal(...given, 'INUSE');
+    const before = waits.length;
+    // The folder is free again after an hour.
+    const work = () => (waits.length - before < 240 ? Promise.reject(refusal) : Promise.resolve());
+    await despiteLosses({} as ServerConnection, work, false, signal, busyFolders).catch(() => 0);
+    return waits.slice(before).reduce((sum, wait) => sum + wait, 0) / 1000;
+  };
+  expect(await secondsOf('MOVE to Archive', 'Timeout while waiting for lock')).toBe(600);
+  expect(await secondsOf('MOVE to Archive', 'Timeout while waiting for lock')).toBe(0);
+  expect(await secondsOf('MOVE to Work', 'Timeout while waiting for lock')).toBe(600);
 });

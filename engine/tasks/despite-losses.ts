@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { ConnectionLost, type ServerConnection } from '../connection/server-connection';
 import { ServerRefusal } from '../connection/server-refusal';
 import { unlessAborted } from '../unless-aborted';
+import type { BusyFolders } from './busy-folders';
 
 /**
  * Milliseconds before each further try. By then several connections were lost over the same task; on the worst
@@ -18,21 +19,28 @@ const ENOUGH_CALM = 4;
 
 /**
  * Does a task's half on the server, and again when the connection is lost on the way, or when the server only asks
- * for patience: that is not its no. `work` is told whether an earlier try may have done part of it.
+ * for patience: that is not its no. `work` is told whether an earlier try may have done part of it. With `busyFolders`
+ * the patience for these has an end.
  */
 export async function despiteLosses<Result>(
   server: ServerConnection,
   work: (isRepeat: boolean) => Promise<Result>,
   isRepeat: boolean,
   callOff: AbortSignal,
+  busyFolders?: BusyFolders,
 ): Promise<Result> {
+  let busy: ServerRefusal | undefined;
   let calm = 0;
   let losses = 0;
   for (let hasTried = isRepeat; ; hasTried = true) {
     try {
-      return await work(hasTried);
+      const result = await work(hasTried);
+      if (busy) busyFolders?.forget(busy);
+      return result;
     } catch (error) {
       if (error instanceof ServerRefusal && error.isPassing) {
+        if (busyFolders?.isEnough(error, UNTIL_FREE)) throw error;
+        busy = error;
         await unlessAborted(pause(error.isForTooMuch ? UNTIL_WELCOME : UNTIL_FREE), callOff);
         continue;
       }

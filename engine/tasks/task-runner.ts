@@ -3,6 +3,7 @@ import { registerTaskClass } from '../database/tables';
 import { withRowIds } from '../drafts/draft-ids';
 import type { Engine } from '../engine';
 import type { TaskJSON } from '../model-json';
+import { BusyFolders } from './busy-folders';
 import { despiteLosses } from './despite-losses';
 import { forgetHeldLetter, freedLetters } from './held-letters';
 import { OrderedWrites, UNTIL_ROOM_IS_THERE } from './ordered-writes';
@@ -31,6 +32,7 @@ export class TaskRunner {
    */
   private readonly writes: OrderedWrites;
   private readonly order = new TaskOrder();
+  private readonly busyFolders = new BusyFolders();
   /** Whose server's half has not begun, by their ids. */
   private readonly cancellable = new Map<string, StoredTask>();
   /** Ids of tasks that were cancelled before there was room to take them in. */
@@ -222,6 +224,8 @@ export class TaskRunner {
         async isRepeat => work.changeServer?.(task, notes, engine, isRepeat, callOff, giveWay),
         hasBegun,
         callOff,
+        // A message that is to be sent waits for as long as it takes.
+        work.lane === 'mail' ? this.busyFolders : undefined,
       );
       return { status: 'complete', ...result };
     } catch (error) {
