@@ -66,6 +66,8 @@ async function bring<Source>(
     }
     const file = new File({
       ...facts,
+      // Macs write accents as letters of their own, which other systems show apart.
+      filename: facts.filename.normalize(),
       id: generateTempId(),
       contentId: contentId ?? (inline ? generateContentId() : undefined),
     });
