@@ -22,7 +22,8 @@ let note: string;
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quenby-files-'));
-  note = join(folder, 'note.txt');
+  // Macs write the accent as a letter of its own.
+  note = join(folder, 'Übersicht.txt'.normalize('NFD'));
   await writeFile(note, 'Two apples');
   bed.mail.deliver(bed.ann.email, letter('Lunch', { text: 'At noon?\r\n'.repeat(40) }));
   const headers = ['MIME-Version: 1.0', 'Content-Type: text/html'];
@@ -84,7 +85,10 @@ it('attaches files that are dragged into a letter, and opens none that falls bes
   const editor = page.locator('[data-slate-editor]');
   await editor.waitFor();
   expect(await drop(note, editor)).toBe(true);
-  await page.locator('.composer-inner-wrap').getByText('note.txt').waitFor();
+  await page.locator('.composer-inner-wrap').getByText('Übersicht.txt').waitFor();
+  expect(await drop(folder, editor)).toBe(true);
+  await page.getByText('is a directory. Try compressing it').waitFor();
+  await page.keyboard.press('Escape');
   await page.waitForTimeout(1000);
   expect(browser.context.pages().map(each => each.url())).toEqual(['about:blank', `${bed.site}/`]);
 });

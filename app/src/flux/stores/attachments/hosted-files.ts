@@ -10,7 +10,7 @@ import { AccountStore } from '../account-store';
 import { AwaitedFilesStore } from '../awaited-files-store';
 import type { AttachmentFiles, DraftAttachment } from './attachment-files';
 import { tellingOfFailure } from './download-failure';
-import { attach, changeFiles, filesArrive } from './draft-files';
+import { attach, changeFiles, filesArrive, type FileFacts } from './draft-files';
 import { uploadFile, UploadRefused } from './upload-file';
 import {
   deliverWaitingFile,
@@ -90,12 +90,7 @@ export const hostedFiles: AttachmentFiles = {
 
 /** Adds what the browser has let the person pick, or what a page has made. */
 export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<void> {
-  const facts = (blob: Blob) => ({
-    filename: (blob as Partial<globalThis.File>).name || 'attachment',
-    size: blob.size,
-    contentType: blob.type || undefined,
-  });
-  return attach(attachment, facts, async (file, blob) => {
+  return attach(attachment, factsOf, async (file, blob) => {
     const session = await hub().DraftStore.sessionToWriteIn(attachment.headerMessageId);
     const accountId = session?.draft()?.accountId;
     if (!accountId) throw new Error(localized('The draft is no longer there.'));
@@ -109,6 +104,20 @@ export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<vo
     }
     void uploadBehind(attachment.headerMessageId, file);
   });
+}
+
+async function factsOf(blob: Blob): Promise<FileFacts> {
+  const filename = (blob as Partial<globalThis.File>).name || 'attachment';
+  try {
+    await blob.slice(0, 1).arrayBuffer();
+  } catch (cause) {
+    // A folder that was dropped looks like a file until somebody reads it.
+    throw new Error(
+      localized('%@ is a directory. Try compressing it and attaching it again.', filename),
+      { cause },
+    );
+  }
+  return { filename, size: blob.size, contentType: blob.type || undefined };
 }
 
 /** The draft has the file already, and the person goes on. */
