@@ -45,7 +45,17 @@ describe('readRawMessage', () => {
       'Your message could not be delivered.',
       {
         'attachment.txt': expect.stringContaining('Status: 5.1.1'),
-        'message.eml': expect.stringContaining('Shall we?'),
+        'Lunch.eml': expect.stringContaining('Shall we?'),
+      },
+    ],
+    [
+      'attached-mails',
+      'See below.',
+      {
+        'Reklamation Müller.eml': expect.stringMatching(/^From: Bob[^]*Broken again\.$/),
+        'named.eml': expect.stringContaining('Another'),
+        'First of two.eml': expect.stringContaining('Text'),
+        'message.eml': expect.stringContaining('Without a subject'),
       },
     ],
     ['header-only', '', {}],

@@ -71,7 +71,21 @@ interface OpenPart extends PartNode {
   /** Absent until the first byte has come. */
   size?: number;
   readonly childNodes: OpenPart[];
+  envelope?: PartNode['envelope'];
 }
+
+/** An attached message of which only the beginning has come. By its subject it gets a name. */
+interface EnclosedMessage {
+  readonly place: PlacedPart & { readonly node: OpenPart };
+  readonly mimeNode: MimeNode;
+  readonly pieces: Buffer[];
+  length: number;
+  /** The last bytes, with which the line between header and text may begin. */
+  end: string;
+}
+
+/** Of an attached message, in bytes: a subject that stands behind more is left alone. */
+const LONGEST_HEADER = 100_000;
 
 class MessageReader {
   private readonly places = new Map<MimeNode, PlacedPart & { readonly node: OpenPart }>();
@@ -80,6 +94,7 @@ class MessageReader {
   private root: OpenPart | undefined;
   private header: Buffer = Buffer.alloc(0);
   private file: FileStream | undefined;
+  private enclosed: EnclosedMessage | undefined;
 
   constructor(
     private readonly owner: FileOwner,
@@ -94,12 +109,14 @@ class MessageReader {
     const part = this.places.get(chunk.node)?.node;
     if (!part) return;
     part.size = (part.size ?? 0) + chunk.value.length;
+    if (this.enclosed && chunk.type === 'body') return this.takeBeginning(chunk.value);
     // "data" is what stands between the parts, the lines that end a file among it.
     if (this.file && chunk.type === 'body') return this.file.write(chunk.value);
     if (part.size <= MOST_TEXT_BYTES) this.texts.get(part)?.push(chunk.value);
   }
 
   async endPart(): Promise<void> {
+    await this.nameEnclosed();
     const { file } = this;
     this.file = undefined;
     const size = await file?.end();
@@ -137,7 +154,32 @@ class MessageReader {
     this.places.set(mimeNode, place);
     const { files } = sortParts(place, this.owner);
     if (files.length === 0) this.texts.set(place.node, []);
-    else if (this.saveFile) this.file = new FileStream(files[0], mimeNode, this.saveFile);
+    else if (place.node.type !== 'message/rfc822') this.openFile(files[0], mimeNode);
+    else this.enclosed = { place, mimeNode, pieces: [], length: 0, end: '' };
+  }
+
+  private openFile(file: FilePart, mimeNode: MimeNode): void {
+    if (this.saveFile) this.file = new FileStream(file, mimeNode, this.saveFile);
+  }
+
+  private async takeBeginning(bytes: Buffer): Promise<void> {
+    const enclosed = this.enclosed!;
+    enclosed.pieces.push(bytes);
+    enclosed.length += bytes.length;
+    const text = enclosed.end + bytes.toString('latin1');
+    enclosed.end = text.slice(-3);
+    if (enclosed.length > LONGEST_HEADER || /\n\r?\n/.test(text)) await this.nameEnclosed();
+  }
+
+  private async nameEnclosed(): Promise<void> {
+    if (!this.enclosed) return;
+    const { place, mimeNode, pieces } = this.enclosed;
+    this.enclosed = undefined;
+    const beginning = Buffer.concat(pieces);
+    place.node.envelope = { subject: new HeaderFields(beginning).text('subject') };
+    const [file] = sortParts(place, this.owner).files;
+    if (file) this.openFile(file, mimeNode);
+    await this.file?.write(beginning);
   }
 
   private placeOf(fields: HeaderFields, parent?: PlacedPart & { readonly node: OpenPart }) {
