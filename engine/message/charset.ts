@@ -42,7 +42,15 @@ function isTwoByteText(utf8: string, declared: string): boolean {
 
 function decoded(bytes: Buffer, charset: string): string | undefined {
   if (!charset || NOT_A_CHARSET.test(charset) || !iconv.encodingExists(charset)) return undefined;
-  return iconv.decode(bytes, charset);
+  return iconv.decode(SWITCHED.test(charset) ? withoutIdleSwitches(bytes) : bytes, charset);
+}
+
+/**
+ * Each encoded word of a subject ends with a switch to ASCII, and the next begins with another switch. Once the words
+ * are joined, the decoder takes the two in a row for a broken character.
+ */
+function withoutIdleSwitches(bytes: Buffer): Buffer {
+  return Buffer.from(bytes.toString('latin1').replace(/\x1b\([BJ](?=\x1b)/g, ''), 'latin1');
 }
 
 /** A single broken character, cut off or from another program's footer, does not disprove a charset. */

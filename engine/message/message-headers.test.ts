@@ -25,6 +25,12 @@ describe('readHeaders', () => {
     ['=?iso-8859-1?Q?=93quoted=94_=80?=', '“quoted” €'],
     ['=?gb2312?B?w6nMqA==?=', '茅台'], // also valid UTF-8, by accident
     ['=?iso-2022-jp?B?GyRCRnxLXBsoQg==?=', '日本'],
+    // Switched back to ASCII at the end of each word, or cut anywhere.
+    ['=?iso-2022-jp?B?GyRCRnwbKEI=?=\r\n =?iso-2022-jp?B?GyRCS1wbKEI=?=', '日本'],
+    [
+      '=?iso-2022-jp?B?GyRCMnE1RDtxTkEk?= =?iso-2022-jp?B?SyREJCQkRjNORycbKEI=?=',
+      '会議資料について確認',
+    ],
     ['=?koi8-r?Q?=F0=D2=C9=D7=C5=D4?= =?utf-8?Q?!?=', 'Привет!'],
     ['=?x-unheard-of?Q?Gr=FC=DFe?=', 'Grüße'],
     ['=?utf-8*de?Q?ja?=', 'ja'],
