@@ -46,9 +46,14 @@ export function serializeThreadSummary(thread: Thread, { includeMessageCount = f
   };
 }
 
-export function serializeThreadDetail(thread: Thread, messages: readonly Message[]) {
+export async function serializeThreadDetail(thread: Thread, messages: readonly Message[]) {
   if (!isThreadAllowed(thread)) return null;
   const { id, subject, unread, starred, accountId, lastMessageReceivedTimestamp } = thread;
+  const details = [];
+  for (const message of messages) {
+    const detail = await serializeMessageDetail(message);
+    if (detail) details.push(detail);
+  }
   return {
     id,
     subject,
@@ -57,16 +62,16 @@ export function serializeThreadDetail(thread: Thread, messages: readonly Message
     accountId,
     lastMessageReceivedTimestamp,
     categories: thread.categories.map(serializeCategory),
-    messages: messages.flatMap(message => serializeMessageDetail(message) ?? []),
+    messages: details,
   };
 }
 
 /** With its body, which must have been loaded. */
-export function serializeMessageDetail(message: Message) {
+export async function serializeMessageDetail(message: Message) {
   if (!isMessageAllowed(message)) return null;
   const { id, headerMessageId, threadId, subject, date, plaintext } = message;
   const isHTML = Boolean(message.body) && !plaintext;
-  const body = isHTML ? shownHTML(message.body!) : message.body;
+  const body = isHTML ? await shownHTML(message.body!) : message.body;
   const snippet = isHTML
     ? visibleText(body!, { maxLength: LONGEST_SEEN }).replace(/\s+/g, ' ').trim()
     : message.snippet;

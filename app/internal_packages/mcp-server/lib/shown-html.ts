@@ -5,6 +5,7 @@ const POLICY = `<meta http-equiv="Content-Security-Policy" content="default-src 
 const OUT_OF_SIGHT =
   'position: fixed; left: -3000px; width: 1000px; height: 1000px; color-scheme: light';
 const KEPT_ATTRIBUTES = ['href', 'src', 'alt'];
+const NODES_AT_ONCE = 1000;
 /** In pixels. Below it nobody notices that there are letters. */
 const SMALLEST_LETTERS = 4;
 /** Of 255, in each of the three colours. */
@@ -14,7 +15,7 @@ const SMALLEST_CONTRAST = 10;
  * What a person would see of a message. Strangers hide words in mail that are meant for assistants alone,
  * and only the layout tells which: style sheets have too many ways to do it.
  */
-export function shownHTML(html: string): string {
+export async function shownHTML(html: string): Promise<string> {
   const frame = Object.assign(document.createElement('iframe'), { tabIndex: -1 });
   // Before it is in the document: no script may ever run in there.
   frame.setAttribute('sandbox', 'allow-same-origin');
@@ -27,7 +28,7 @@ export function shownHTML(html: string): string {
     doc.close();
     // A message that is made for dark windows as well would write in white, on what is no ground of its own.
     doc.documentElement.style.setProperty('color-scheme', 'light', 'important');
-    for (const node of unseenNodesIn(doc)) node.remove();
+    for (const node of await unseenNodesIn(doc)) node.remove();
     for (const element of doc.body.querySelectorAll('*')) {
       for (const { name } of [...element.attributes]) {
         if (!KEPT_ATTRIBUTES.includes(name)) element.removeAttribute(name);
@@ -41,13 +42,15 @@ export function shownHTML(html: string): string {
 }
 
 /** All are found before the first one goes, or each would have the document laid out anew. */
-function unseenNodesIn(doc: Document): ChildNode[] {
+async function unseenNodesIn(doc: Document): Promise<ChildNode[]> {
   // Until it is laid out, letters that are measured by the window have no size.
   doc.body.getBoundingClientRect();
   const unseen: ChildNode[] = [...doc.body.querySelectorAll('style, title')];
   const nodes = doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_COMMENT);
   const hides = rememberedFor(hidesItsText);
-  while (nodes.nextNode()) {
+  for (let looked = 1; nodes.nextNode(); looked++) {
+    // So that the window goes on meanwhile: a very large message takes half a minute.
+    if (looked % NODES_AT_ONCE === 0) await new Promise(resolve => setTimeout(resolve));
     const node = nodes.currentNode as Text | Comment;
     const isText = node.nodeType === Node.TEXT_NODE;
     if (isText && node.data.trim() === '') continue;

@@ -134,7 +134,7 @@ export function registerReadingTools(server: McpServer, z: Validators): void {
         .include(body)
         .order(date.ascending());
       const complete = await Promise.all(messages.filter(isMessageAllowed).map(withText));
-      const detail = serializeThreadDetail(thread, complete);
+      const detail = await serializeThreadDetail(thread, complete);
       if (!detail) throw notFound('Thread', threadId);
       return detail;
     },
@@ -151,7 +151,7 @@ export function registerReadingTools(server: McpServer, z: Validators): void {
         Message.attributes.body,
       );
       const [message] = await allowedMessages(found ? [found] : []);
-      const detail = message && serializeMessageDetail(await withText(message));
+      const detail = message && (await serializeMessageDetail(await withText(message)));
       if (!detail) throw notFound('Message', messageId);
       return detail;
     },
