@@ -55,10 +55,11 @@ const found = new Map<string, string | null>();
 
 /** Where a link in the message leads by which its reader can leave the list. */
 export function findBodyUnsubscribeLink(message: Message): string | null {
-  const { id, body } = message;
+  const { id, body, plaintext } = message;
   let link = found.get(id);
   if (link === undefined) {
-    if (!body) return null;
+    // Tags in a plain text are none: of those, thousands may stand within each other.
+    if (!body || plaintext) return null;
     // All of a message that was made to stop the window would take many seconds to parse.
     link = unsubscribeLinkIn(shownPartOf(message));
   }

@@ -61,6 +61,7 @@ it('writes to no server from a browser, and looks into the body when the header 
   const option = { type: 'https', uri: 'https://a.example/x' };
   const info = getUnsubscribeInfo(messageWith({ listUnsubscribe: '<ftp://a>', body }));
   expect(info).toEqual({ option, method: 'body-link' });
+  expect(getUnsubscribeInfo(messageWith({ body, plaintext: true }))).toBeNull();
   // Passed on by the person.
   expect(getUnsubscribeInfo(messageWith({ body, isFromMe: () => true }))).toBeNull();
   expect(getUnsubscribeInfo(messageWith({ body: '<a href="https://a.example">Hello</a>' }))).toBe(
