@@ -88,8 +88,11 @@ it.each([
   ['PARTSTAT=DECLINED:mailto:ann@example.org', true],
   ['PARTSTAT=ACCEPTED:mailto:ann@example.org', false],
   ['PARTSTAT=DECLINED:mailto:ben@example.org', false],
-])('knows from %s whether the person stays away', (guest, expected) => {
-  const meeting = event('e1', ['DTSTART:20240102T090000Z', `ATTENDEE;${guest}`]);
+  // An account may be somebody else's.
+  ['PARTSTAT=DECLINED:mailto:zoe@example.org PARTSTAT=ACCEPTED:mailto:ann@example.org', false],
+])('knows from %s whether the person stays away', (guests, expected) => {
+  const lines = guests.split(' ').map(guest => `ATTENDEE;${guest}`);
+  const meeting = event('e1', ['DTSTART:20240102T090000Z', ...lines]);
   const [occurrence] = occurrencesForEvents([meeting], january);
   expect(Boolean(occurrence!.isDeclined)).toBe(expected);
 });

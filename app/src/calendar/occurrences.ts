@@ -213,11 +213,10 @@ function ownAnswer(
   const accountOf = (email: string | null) =>
     email ? hub().AccountStore.accountForEmail(email)?.id : undefined;
   const isOrganizer = accountOf(organizer) === accountId;
-  const own = attendees.find(({ email }) => {
-    const invited = accountOf(email);
-    return isOrganizer ? invited === accountId : invited !== undefined;
-  });
-  return own?.partstat.toUpperCase();
+  const guests = attendees.filter(({ email }) => accountOf(email) !== undefined);
+  // Another account may be that of somebody else, who has an answer of their own.
+  const own = guests.find(({ email }) => accountOf(email) === accountId);
+  return (own ?? (isOrganizer ? undefined : guests[0]))?.partstat.toUpperCase();
 }
 
 /** Stays in sight, so that the person can delete it. */
