@@ -1,4 +1,4 @@
-import { DateUtils, localized } from 'quenby-exports';
+import { DateUtils, Utils, localized } from 'quenby-exports';
 import type { ThreadListItem } from './thread-list-item';
 import { shownDateOf } from './shown-date';
 
@@ -15,11 +15,13 @@ export function threadAriaLabel(item: ThreadListItem): string {
     .map(contact => contact.displayName());
   const date = shownDateOf(item);
   const { length } = item.__messages ?? [];
+  const newest = item.__messages?.at(-1);
   return [
     groupLabel,
     item.unread && localized('Unread'),
     names.filter(Boolean).join(', '),
     item.subject?.trim() || localized('No Subject'),
+    newest && Utils.newSubject(newest.subject, item.subject ?? ''),
     date && DateUtils.shortTimeString(date),
     length > 1 && localized('%1$@ messages', length),
     item.attachmentCount > 0 && localized('has attachment'),
