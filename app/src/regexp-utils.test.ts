@@ -11,6 +11,10 @@ describe('RegExpUtils', () => {
       ['ann.lee+news@mail.example.org', 'bob@example.com'],
     ],
     ['jürgen@müller.example', ['jürgen@müller.example']],
+    ['info@xn--80aaxitdbjk.xn--p1ai', ['info@xn--80aaxitdbjk.xn--p1ai']],
+    ['info@магазин.рф, or 李@例子.中国。', ['info@магазин.рф', '李@例子.中国']],
+    ['ann@example.comまで, bob@example.com으로', ['ann@example.com', 'bob@example.com']],
+    ['info@موقع.مصر، وشكرا', ['info@موقع.مصر']],
     ['ann@example.c', []], // a top-level domain has two letters at least
     ['ann@localhost', []],
   ])('finds the e-mail addresses in %j: %j', (text, addresses) => {

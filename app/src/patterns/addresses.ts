@@ -22,7 +22,14 @@ const INTERNATIONAL_LETTERS = [
 ].join('');
 
 const LOCAL_PART = `[A-Za-z0-9.${INTERNATIONAL_LETTERS}\`!#$%&'*+\\-/=?^_{|}~]+`;
-const MAIL_DOMAIN = `[A-Za-z0-9.${INTERNATIONAL_LETTERS}\\-]+\\.[A-Za-z]{2,63}`;
+// Never a mixture: Japanese and Chinese go on behind "example.com" without a blank. The ranges also hold some signs,
+// such as the Arabic comma.
+const TOP_LEVEL_DOMAIN = [
+  'xn--[A-Za-z0-9\\-]{1,59}',
+  '[A-Za-z]{2,63}',
+  `(?:(?=[\\p{L}\\p{M}])[${INTERNATIONAL_LETTERS}]){2,}`,
+].join('|');
+const MAIL_DOMAIN = `[A-Za-z0-9.${INTERNATIONAL_LETTERS}\\-]+\\.(?:${TOP_LEVEL_DOMAIN})`;
 
 export interface EmailPatternOptions {
   /** The address begins the text or follows a blank, which then belongs to the match. */
@@ -35,7 +42,7 @@ export interface EmailPatternOptions {
 export function emailRegex(options: EmailPatternOptions = {}): RegExp {
   const start = options.requireStartOrWhitespace ? '(?:^|\\s)' : '';
   const end = options.matchTailOfString ? '$' : '';
-  return new RegExp(`${start}(${LOCAL_PART}@${MAIL_DOMAIN})${end}`, 'g');
+  return new RegExp(`${start}(${LOCAL_PART}@${MAIL_DOMAIN})${end}`, 'gu');
 }
 
 /** Finds telephone numbers. The aggressive way also takes digits in a row, and so finds more else. */
