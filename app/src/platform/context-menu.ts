@@ -447,6 +447,7 @@ const STYLE = `
     max-height: calc(100vh / var(--zoom, 1) - ${2 * MARGIN}px);
     overflow-y: auto;
     padding: 5px;
+    border: var(--edge);
     border-radius: 10px;
     background: var(--surface);
     color: var(--text);

@@ -151,7 +151,7 @@ const STYLE = `
     width: min(440px, calc(100vw / var(--zoom, 1) - 32px));
     max-height: calc(100vh / var(--zoom, 1) - 32px);
     padding: 0;
-    border: 0;
+    border: var(--edge);
     border-radius: 10px;
     background: var(--surface);
     color: var(--text);

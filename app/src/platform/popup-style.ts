@@ -16,6 +16,7 @@ const SHARED_STYLE = `
     --accent-hover: #3a4cd3;
     --accent-text: #ffffff;
     --shadow: 0 0 0 1px #26241f17, 0 4px 10px #1a171212, 0 12px 32px #1a171224;
+    --edge: none;
     color-scheme: light;
   }
   :host([data-dark]) {
@@ -31,6 +32,12 @@ const SHARED_STYLE = `
     --shadow: 0 0 0 1px #e5e6ea21, 0 12px 32px #0000006b;
     color-scheme: dark;
   }
+  /* The system takes away all shadows there, for contrast. */
+  @media (forced-colors: active) {
+    :host {
+      --edge: 1px solid;
+    }
+  }
   * {
     box-sizing: border-box;
   }
@@ -42,7 +49,7 @@ const SHARED_STYLE = `
   .button {
     min-width: 84px;
     padding: 6px 14px;
-    border: 0;
+    border: var(--edge);
     border-radius: 6px;
     box-shadow: inset 0 0 0 1px var(--line);
     background: var(--hover);
