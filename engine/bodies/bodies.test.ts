@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { File } from '../../app/src/flux/models/file';
@@ -146,15 +147,44 @@ it('brings the files of an open message before those of newer mail', async () =>
   expect(names()).not.toContain('Hills');
 }, 60_000);
 
-it('brings a file that was clicked on before the others of its message', async () => {
-  const names = ['beach', 'hills', 'lake', 'town', 'woods'];
+function letterWithFiles(subject: string, names: readonly string[], words: number): string {
   const parts = names.flatMap(name => [
     ...['--part', `Content-Disposition: attachment; filename=${name}.jpg`, ''],
-    `${name} `.repeat(250_000),
+    `${name} `.repeat(words),
   ]);
   const headers = ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=part'];
-  const text = [...parts, '--part--', ''].join('\r\n');
-  bed.server.deliver('ann@example.org', letter('Photos', { headers, text }));
+  return letter(subject, { headers, text: [...parts, '--part--', ''].join('\r\n') });
+}
+
+it('goes on at once with a file to which somebody comes back', async () => {
+  const photos = ['beach', 'hills', 'lake', 'town', 'woods'];
+  for (const text of [
+    letterWithFiles('Trip', photos, 250_000),
+    letterWithFiles('Film', ['film'], 800_000),
+  ]) {
+    bed.server.deliver('ann@example.org', text);
+  }
+  bed.server.imap.network.down.bytesPerSecond = 1_000_000;
+  const engine = await bed.start();
+  const named = (name: string) => stored(bed).find(({ subject }) => subject === name);
+  const come = (name: string) =>
+    named(name)!.files.filter(file => existsSync(cachedFilePath(bed.configDir, file))).length;
+  const patience = { timeout: 20_000 };
+  await expect.poll(() => named('Film')?.files.length, patience).toBe(1);
+  await expect.poll(() => named('Trip')?.files.length, patience).toBe(5);
+  const open = (name: string) => engine.send({ type: 'need-files', ids: [named(name)!.id] });
+  open('Film');
+  await pause(1000);
+  open('Trip');
+  await expect.poll(() => come('Trip'), patience).toBe(1);
+  open('Film');
+  await expect.poll(() => come('Film'), patience).toBe(1);
+  expect(come('Trip')).toBeLessThan(4);
+}, 60_000);
+
+it('brings a file that was clicked on before the others of its message', async () => {
+  const names = ['beach', 'hills', 'lake', 'town', 'woods'];
+  bed.server.deliver('ann@example.org', letterWithFiles('Photos', names, 250_000));
   bed.server.imap.network.down.bytesPerSecond = 1_000_000;
   const engine = await bed.start();
   const files = () => stored(bed)[0]?.files ?? [];

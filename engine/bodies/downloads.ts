@@ -173,6 +173,9 @@ export class Downloads {
     const sizes = new Map<string, number | undefined>();
     // On a slow line a bill would wait minutes for the film before it.
     for (const { fileId } of owed.toSorted((a, b) => sizeOf(a) - sizeOf(b))) {
+      // Somebody has gone back to the message that had to wait for this one.
+      const latest = [...this.wanted].at(-1);
+      if (latest !== undefined && latest !== messageId && this.inHand.has(latest)) break;
       const file = files.get(fileId);
       this.inHand.add(fileId);
       try {
