@@ -65,6 +65,7 @@ function checkSecret({ service, parts }: Exchange): void {
   if (service.people.areThere || !areEqual(parts['secret'] ?? '', secret)) throw notFound();
 }
 
+/** The password with which people sign in comes last: of two, Firefox remembers that one. */
 function answerWithForm(
   { request, response }: Exchange,
   form: URLSearchParams,
@@ -93,6 +94,11 @@ function answerWithForm(
           />
         </label>
         <label
+          >${localized('Password of the mailbox')}
+          <small>${localized('The one that your mail provider has given you.')}</small>
+          <input name="mailbox-password" type="password" autocomplete="off" required />
+        </label>
+        <label
           >${localized('A new password')}
           <small>${localized('You will sign in here with it.')}</small>
           <input
@@ -102,11 +108,6 @@ function answerWithForm(
             autocomplete="new-password"
             required
           />
-        </label>
-        <label
-          >${localized('Password of the mailbox')}
-          <small>${localized('The one that your mail provider has given you.')}</small>
-          <input name="mailbox-password" type="password" autocomplete="off" required />
         </label>
         <details ${error !== undefined || value('mailbox') ? 'open' : ''}>
           <summary>${localized('Other mailbox or servers')}</summary>

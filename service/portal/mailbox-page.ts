@@ -123,6 +123,7 @@ async function changePeople(
   if (notice) throw new NotAccepted(notice);
 }
 
+/** Only `new-password` keeps Firefox from filling in the address and password with which people sign in. */
 function answerWithMailbox(
   { service, request, response }: Exchange,
   visitor: SignedIn,
@@ -150,7 +151,7 @@ function answerWithMailbox(
         <label
           >${localized('New password of the mailbox')}
           <small>${localized('When your mail provider has given you another one.')}</small>
-          <input name="new-password" type="password" autocomplete="off" required />
+          <input name="new-password" type="password" autocomplete="new-password" required />
         </label>
         ${certificateChoice(form, error)}
         <div class="actions">
@@ -169,7 +170,7 @@ function answerWithMailbox(
         </label>
         <label
           >${localized('Password of the mailbox')}
-          <input name="mailbox-password" type="password" autocomplete="off" required />
+          <input name="mailbox-password" type="password" autocomplete="new-password" required />
         </label>
         <p class="quiet">
           ${localized(
