@@ -180,8 +180,5 @@ function keyOfSmtpAnswer(error: ServerError): string | null {
   if (error.responseCode === 552 && /content|attachment|illegal|virus/i.test(words)) {
     return 'ErrorSendMessageIllegalAttachment';
   }
-  if (error.command === 'MAIL FROM' && (error.responseCode ?? 0) >= 500) {
-    return 'ErrorSendMessageNotAllowed';
-  }
   return null;
 }
