@@ -175,6 +175,8 @@ export interface MessageJSON extends ModelJSON {
   readonly otherFolders?: readonly FolderReference[];
   readonly hListUnsub?: string;
   readonly hListUnsubPost?: string;
+  /** Such as the notice that somebody is away. */
+  readonly isAutomatic?: true;
   /** The keywords by which the mail server has told which of the person's rules hold for it. */
   readonly metRules?: readonly string[];
   readonly __cls: 'Message';

@@ -129,6 +129,15 @@ describe('readHeaders', () => {
     expect(headers.hListUnsubPost).toBe('List-Unsubscribe=One-Click');
   });
 
+  it.each([
+    ['auto-generated', true],
+    ['auto-replied (vacation)', true],
+    ['no', undefined],
+    ['', undefined],
+  ])('takes mail that says "Auto-Submitted: %s" for automatic: %s', (value, expected) => {
+    expect(read(`Auto-Submitted: ${value}`).isAutomatic).toBe(expected);
+  });
+
   it.each(['', 'no colon at all', ': no name', 'Subject', '\n', 'From nobody Mon May  6 2024'])(
     'gives a message of its own to the header %j',
     header => {

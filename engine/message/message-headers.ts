@@ -21,6 +21,7 @@ export const USED_HEADER_FIELDS = [
   'Reply-To',
   'List-Unsubscribe',
   'List-Unsubscribe-Post',
+  'Auto-Submitted',
   'Content-Type',
   PLANNED_SENDING_FIELD,
 ] as const;
@@ -44,6 +45,8 @@ export interface MessageHeaders {
   readonly replyTo: readonly ContactJSON[];
   readonly hListUnsub?: string;
   readonly hListUnsubPost?: string;
+  /** No person has written it. */
+  readonly isAutomatic?: true;
   /** Only of a draft. */
   readonly plannedSending?: PlannedSending;
 }
@@ -62,6 +65,7 @@ export function readHeaders(header: Buffer, arrival: Arrival): MessageHeaders {
   const digest = digestOf(fields);
   const hListUnsub = unfoldedAddresses(decodeWords(fields.get('list-unsubscribe')));
   const hListUnsubPost = fields.get('list-unsubscribe-post');
+  const isAutomatic = /^\s*(?!no\b)\w/i.test(fields.get('auto-submitted') ?? '');
   const hMsgId = ownMessageId(fields.get('message-id')) || madeMessageId(digest, arrival.size);
   const plannedSending = readPlannedSending(
     fields.get(PLANNED_SENDING_FIELD.toLowerCase()),
@@ -81,6 +85,7 @@ export function readHeaders(header: Buffer, arrival: Arrival): MessageHeaders {
     replyTo: recipientsIn(fields.list('reply-to')),
     ...(hListUnsub && { hListUnsub }),
     ...(hListUnsubPost && { hListUnsubPost }),
+    ...(isAutomatic && { isAutomatic }),
     ...(plannedSending && { plannedSending }),
   };
 }

@@ -283,6 +283,7 @@ function messageFrom(
     folder,
     ...(headers.hListUnsub && { hListUnsub: headers.hListUnsub }),
     ...(headers.hListUnsubPost && { hListUnsubPost: headers.hListUnsubPost }),
+    ...(headers.isAutomatic && { isAutomatic: true }),
     ...(metRules.length > 0 && { metRules }),
     __cls: 'Message',
   };

@@ -8,8 +8,7 @@ const { hub } = vi.hoisted(() => ({
   hub: {
     queued: [] as any[],
     focused: null as any,
-    /** The message that waits for an answer. */
-    sent: null as { date: Date } | null,
+    messages: [] as object[],
     tellDatabase: (_record: object) => {},
     tellFocus: () => {},
   },
@@ -20,7 +19,7 @@ vi.mock('quenby-exports', async () => ({
   Actions: { queueTask: (task: object) => hub.queued.push(task) },
   DatabaseStore: {
     listen: (tell: any, store: object) => ((hub.tellDatabase = tell.bind(store)), () => {}),
-    findBy: async () => hub.sent,
+    findAll: async () => hub.messages,
   },
   FocusedContentStore: {
     listen: (tell: any, store: object) => ((hub.tellFocus = tell.bind(store)), () => {}),
@@ -48,6 +47,11 @@ function thread(value: Record<string, unknown>, received = RECEIVED): Thread {
 const pending = (expiration: number, lastReplyTimestamp = RECEIVED) => ({
   ...{ expiration, shouldNotify: false, sentHeaderMessageId: 'm@x', lastReplyTimestamp },
 });
+/** Of the conversation, so many seconds after all that was there when the letter left. */
+const message = (seconds: number, values: object = {}) => ({
+  ...{ date: new Date((RECEIVED + seconds) * 1000), isFromMe: () => false },
+  ...values,
+});
 async function change(type: string, ...objects: Thread[]): Promise<unknown[]> {
   hub.tellDatabase({ type, objectClass: 'Thread', objects });
   await new Promise(resolve => setTimeout(resolve));
@@ -57,7 +61,7 @@ async function change(type: string, ...objects: Thread[]): Promise<unknown[]> {
 beforeEach(() => {
   vi.stubGlobal('AppEnv', { isMainWindow, reportError: vi.fn() });
   isMainWindow.mockReturnValue(true);
-  Object.assign(hub, { queued: [], focused: null, sent: null });
+  Object.assign(hub, { queued: [], focused: null, messages: [message(1)] });
   SendRemindersStore.activate();
 });
 afterEach(() => SendRemindersStore.deactivate());
@@ -83,11 +87,24 @@ it.each([
 });
 
 it('takes no letter from an alias of another device for the answer to it', async () => {
-  hub.sent = { date: new Date((RECEIVED + 7) * 1000) };
+  hub.messages = [message(0), message(7, { headerMessageId: 'm@x' })];
   const due = secondsFromNow(-90);
   expect(await change('persist', thread(pending(due), RECEIVED + 7))).toEqual([]);
-  expect(await change('persist', thread(pending(due), RECEIVED + 8))).toEqual([{}]);
   expect(await change('metadata-expiration', thread(pending(due), RECEIVED + 7))).toHaveLength(2);
+  hub.messages.push(message(8));
+  expect(await change('persist', thread(pending(due - 1), RECEIVED + 8))).toEqual([{}]);
+});
+
+it.each([
+  ['a notice that somebody is away', { isAutomatic: true }],
+  ['what the person has added', { isFromMe: () => true }],
+  ['spam', { folder: { role: 'spam' } }],
+])('goes on waiting after %s', async (_, values) => {
+  hub.messages = [message(5, values)];
+  const changed = thread(pending(secondsFromNow(60)), RECEIVED + 5);
+  expect(await change('persist', changed)).toEqual([]);
+  hub.messages.push(message(9));
+  expect(await change('persist', changed)).toEqual([{}]);
 });
 
 it('does not remind of what lies in the trash', async () => {

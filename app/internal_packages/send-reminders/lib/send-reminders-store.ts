@@ -83,13 +83,21 @@ function hasNewMail(thread: Thread, { lastReplyTimestamp }: ReminderMetadata): b
 }
 
 async function isAnswered(thread: Thread, reminder: ReminderMetadata): Promise<boolean> {
-  const { sentHeaderMessageId: headerMessageId } = reminder;
   if (!hasNewMail(thread, reminder)) return false;
-  if (!headerMessageId) return true;
-  const { accountId } = thread;
-  const sent = await DatabaseStore.findBy(Message, { headerMessageId, accountId });
-  // Sent from an alias that only another device knows, it counts as received here.
-  return Number(sent?.date) !== lastReplyTimestampOf(thread) * 1000;
+  const { sentHeaderMessageId, lastReplyTimestamp = -1 } = reminder;
+  if (!sentHeaderMessageId) return true;
+  const messages = await DatabaseStore.findAll<Message>(Message, { threadId: thread.id });
+  return messages.some(
+    message =>
+      Number(message.date) > lastReplyTimestamp * 1000 &&
+      // Sent from an alias that only another device knows, it counts as received here.
+      message.headerMessageId !== sentHeaderMessageId &&
+      !message.draft &&
+      !message.isFromMe() &&
+      message.folder?.role !== 'spam' &&
+      // "I am out of the office until the 18th."
+      !message.isAutomatic,
+  );
 }
 
 /** On this device or another: who has thrown a letter away waits for no answer to it. */

@@ -57,6 +57,8 @@ const attributes = {
     modelKey: 'listUnsubscribePost',
     jsonKey: 'hListUnsubPost',
   }),
+  /** No person has written it: somebody is away, say. */
+  isAutomatic: Attributes.Boolean({ modelKey: 'isAutomatic' }),
   /** The keywords by which the mail server tells which mail rules hold for it. */
   metRules: Attributes.Collection({ modelKey: 'metRules' }),
   /** All that stands in its header, with names in lower case. Only new mail comes with it. */
