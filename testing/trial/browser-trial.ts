@@ -1,8 +1,14 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { DataFolder } from '../../service/data-folder';
+import { Mailboxes } from '../../service/mailboxes/mailboxes';
+import { SecretBox } from '../../service/secrets';
+import { ServiceDatabase } from '../../service/service-database';
+import { DavServer } from '../dav-server';
 import { findServicePort, ServiceProgram } from '../service-program';
 import { trialAccounts } from './accounts';
+import { fillCalendars } from './calendars';
 import type { TrialOptions } from './trial';
 import { prepareTrialDesktop, type Closers } from './trial-client';
 import { startTrialMail } from './trial-mail';
@@ -34,6 +40,10 @@ export async function openBrowserTrial({ program, ...mail }: TrialOptions): Prom
     const [person] = trialAccounts;
     await service.addPerson(person, 'Nora Lind');
     for (const account of trialAccounts) await service.addMailbox(server, account, person.email);
+    const dav = await DavServer.start(trialAccounts);
+    closers.push(() => dav.stop());
+    await fillCalendars(dav);
+    addCalendars(dataFolder, dav.url);
     await service.start();
     closers.push(() => service.stop());
 
@@ -47,6 +57,7 @@ export async function openBrowserTrial({ program, ...mail }: TrialOptions): Prom
         mailboxes: trialAccounts.map(login),
         imap: { host: imap.host, port: imap.port },
         smtp: { host: smtp.host, port: smtp.port },
+        dav: dav.url,
         ...(desktop && { configDir: desktop.configDir, debuggingPort: desktop.debuggingPort }),
       }),
     );
@@ -55,4 +66,16 @@ export async function openBrowserTrial({ program, ...mail }: TrialOptions): Prom
   } finally {
     for (const close of closers.reverse()) await close();
   }
+}
+
+/** The service finds calendars by the mailbox's domain, and those of the trial are no real ones. */
+function addCalendars(dataFolder: string, url: string): void {
+  const folder = new DataFolder(dataFolder);
+  const database = ServiceDatabase.open(folder);
+  const mailboxes = new Mailboxes(database, new SecretBox(folder.passwordKey(false)));
+  for (const mailbox of mailboxes.all()) {
+    const settings = { ...mailboxes.settingsOf(mailbox.id), dav_url: url };
+    mailboxes.save({ ...mailbox, settings });
+  }
+  database.close();
 }
