@@ -82,6 +82,8 @@ export type HostEvents = {
   ready: [];
   /** Somebody started the program again: its arguments, and the directory they are meant in. */
   'second-instance': [argv: string[], workingDirectory: string];
+  /** The person logs out, and the desktop waits for our end. Where nobody listens, the program quits. */
+  'session-ends': [];
   'before-quit': [];
   'window-all-closed': [];
   /** Chromium broke down and runs again. All windows have closed, without asking anybody: these. */

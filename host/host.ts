@@ -82,7 +82,9 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       windowOf: id => this.allWindows?.get(id),
       openHidden: address => this.started.openHidden(address),
       selectText: text => this.system?.selectText(text),
-      sessionEnds: () => this.quit(),
+      sessionEnds: () => {
+        if (!this.emit('session-ends')) this.quit();
+      },
       log: options.log,
       desktopName: options.desktopName,
       translate: options.translate,

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EventEmitter } from 'node:events';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { DepartingMail } from '../platform/application-requests';
 import type { Application } from './application';
 import { Quitting } from './quitting';
@@ -12,6 +13,7 @@ const form = { focus: vi.fn() };
 let answer: (mail: DepartingMail) => void;
 let noteForm: (isUnsaved: boolean) => void;
 let windowsInSight: number;
+let logOut: () => void;
 
 vi.mock('./client-pages', () => ({
   ClientPages: class {
@@ -22,7 +24,7 @@ vi.mock('./client-pages', () => ({
   },
 }));
 
-const begin = (more = {}) => {
+const prepare = (more = {}) => {
   const windowManager = {
     get: () => main,
     getVisibleWindowCount: () => windowsInSight,
@@ -30,8 +32,13 @@ const begin = (more = {}) => {
     quitAfterMail,
     sendToAllWindows,
   };
-  const host = { quit, dialogs: { messageBox }, windows: [form] };
-  const quitting = new Quitting({ host, windowManager, ...more } as unknown as Application);
+  const parts = { quit, dialogs: { messageBox }, windows: [form] };
+  const host = Object.assign(new EventEmitter(), parts);
+  logOut = () => host.emit('session-ends');
+  return new Quitting({ host, windowManager, ...more } as unknown as Application);
+};
+const begin = (more = {}) => {
+  const quitting = prepare(more);
   quitting.begin();
   return quitting;
 };
@@ -105,4 +112,34 @@ it('asks before what was typed into a form goes with the program', async () => {
   quitting.begin();
   answer('none');
   expect([quit, messageBox].map(act => act.mock.calls.length)).toEqual([3, 2]);
+});
+
+describe('when the person logs out', () => {
+  it.each<[mail: DepartingMail, quits: number, waits: number]>([
+    ['none', 1, 0],
+    ['leaving', 0, 1],
+    ['held-up', 1, 0],
+    ['unsaved', 1, 0],
+  ])('asks nothing, with mail that is %s', (mail, quits, waits) => {
+    prepare();
+    noteForm(true);
+    logOut();
+    expect(sendToAllWindows).toHaveBeenCalledWith('save-drafts', {});
+    answer(mail);
+    expect([quit, quitAfterMail].map(act => act.mock.calls.length)).toEqual([quits, waits]);
+    expect(messageBox).not.toHaveBeenCalled();
+  });
+
+  it('waits for mail also right after "Quit", and only for as long as the desktop does', () => {
+    begin();
+    answer('leaving');
+    windowsInSight = 0;
+    logOut();
+    answer('leaving');
+    expect(quit).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(85_000);
+    expect(quit).toHaveBeenCalledTimes(1);
+    logOut();
+    expect(quit).toHaveBeenCalledTimes(2);
+  });
 });

@@ -8,6 +8,8 @@ import { MAIN_WINDOW } from './window-kinds';
 
 /** A page that stands still must not keep the program. */
 const LONGEST_ANSWER_MS = 3000;
+/** GNOME waits for 90 seconds when somebody logs out, and then takes the display away. */
+const LONGEST_LOGOUT_MS = 80_000;
 
 /**
  * What the person has just sent leaves before the program ends: they may only start it again after the
@@ -16,6 +18,7 @@ const LONGEST_ANSWER_MS = 3000;
 export class Quitting {
   private unanswered?: NodeJS.Timeout;
   private waitsForMail = false;
+  private isLoggingOut = false;
   /** Windows with a form in which something was typed. */
   private readonly unsaved = new WeakSet<HostWindow>();
   private isAskingAboutForms = false;
@@ -27,6 +30,7 @@ export class Quitting {
       if (isUnsaved) this.unsaved.add(window);
       else this.unsaved.delete(window);
     });
+    application.host.on('session-ends', () => this.logOut());
   }
 
   begin() {
@@ -34,6 +38,16 @@ export class Quitting {
     const unsaved = host.windows.filter(window => this.unsaved.has(window));
     if (unsaved.length === 0 || isRelaunching) this.goOn();
     else if (!this.isAskingAboutForms) void this.askAboutForms(unsaved);
+  }
+
+  /** Waits for mail as ever, but asks nothing: nobody sits there to answer. */
+  private logOut() {
+    const { host } = this.application;
+    // The desktop's patience is at its end.
+    if (this.isLoggingOut) return host.quit();
+    this.isLoggingOut = true;
+    setTimeout(() => host.quit(), LONGEST_LOGOUT_MS);
+    this.goOn();
   }
 
   private async askAboutForms(windows: readonly HostWindow[]) {
@@ -67,7 +81,8 @@ export class Quitting {
     const { host, windowManager, isRelaunching } = this.application;
     const main = windowManager.get(MAIN_WINDOW);
     // Whoever quits once more does not want to wait.
-    const isImpatient = this.waitsForMail && windowManager.getVisibleWindowCount() === 0;
+    const isImpatient =
+      this.waitsForMail && !this.isLoggingOut && windowManager.getVisibleWindowCount() === 0;
     if (isRelaunching || isImpatient || !main?.isLoaded()) {
       host.quit();
       return;
@@ -85,8 +100,8 @@ export class Quitting {
     this.unanswered = undefined;
     const { host, windowManager } = this.application;
     this.waitsForMail = mail === 'leaving';
-    if (mail === 'none') host.quit();
-    else if (mail === 'leaving') windowManager.quitAfterMail(() => this.mailStays());
+    if (mail === 'leaving') windowManager.quitAfterMail(() => this.mailStays());
+    else if (mail === 'none' || this.isLoggingOut) host.quit();
     else if (mail === 'unsaved') void this.askAboutDrafts();
     else void this.askAboutMail();
   }
@@ -100,7 +115,9 @@ export class Quitting {
 
   /** Nobody has known before the first try. The person believes that the message is on its way. */
   private mailStays() {
-    const main = this.application.windowManager.get(MAIN_WINDOW);
+    const { host, windowManager } = this.application;
+    if (this.isLoggingOut) return host.quit();
+    const main = windowManager.get(MAIN_WINDOW);
     main?.show();
     void this.askAboutMail(main);
   }
