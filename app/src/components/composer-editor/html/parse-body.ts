@@ -55,14 +55,16 @@ function keepDistanceAfter(paragraph: HTMLElement) {
   const next = paragraph.nextSibling;
   if (isEmptyParagraph(next) && isEmptyParagraph(next!.nextSibling)) next!.remove();
 
-  // Word processors write a hair's breadth for none; a few pixels only make the lines of a signature airy.
-  const { marginBottom } = paragraph.style;
-  if (parseFloat(marginBottom) < (marginBottom.endsWith('px') ? 6 : 0.01)) return;
   const following = paragraph.nextSibling;
+  const marginBelow = following?.nodeName === 'P' && (following as HTMLElement).style.marginTop;
+  if (isNarrow(paragraph.style.marginBottom) && (!marginBelow || isNarrow(marginBelow))) return;
   if (following && !isEmpty(following)) {
     paragraph.after(paragraph.ownerDocument.createElement('br'));
   }
 }
+
+/** Word processors write a hair's breadth for none; a few pixels only make the lines of a signature airy. */
+const isNarrow = (margin: string) => parseFloat(margin) < (margin.endsWith('px') ? 6 : 0.01);
 
 const isEmptyParagraph = (node: Node | null) => node?.nodeName === 'P' && isEmpty(node);
 
