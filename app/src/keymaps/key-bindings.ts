@@ -102,9 +102,12 @@ export class KeyBindings {
   }
 }
 
-/** What formats a text does nothing in a plain one, where nobody wants to see the page's source either. */
+/**
+ * What formats a text does nothing in a plain one, where nobody wants to see the page's source either. And an answer
+ * may be sent before its composer is there to hear of it.
+ */
 const isHeard = (command: string) =>
-  /^(application|contenteditable):/.test(command) ||
+  /^(application|composer|contenteditable):/.test(command) ||
   AppEnv.commands.listenerCountForCommand(command) > 0;
 
 function dispatch(command: string) {
