@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { networkInterfaces, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { findFreePorts } from '../../testing/free-port';
@@ -8,6 +8,9 @@ import { ServiceBed } from '../../testing/service-bed';
 import { spawnTied, stopProcess } from '../../testing/tied-process';
 
 const bed = new ServiceBed();
+const hasNewAddress = Object.values(networkInterfaces())
+  .flat()
+  .some(one => one?.address === '::1');
 let folder: string;
 let nginx: ReturnType<typeof spawnTied>;
 
@@ -20,6 +23,7 @@ beforeAll(async () => {
   const { certificateFile } = bed.mail;
   const site = example
     .replace('443 ssl http2', `127.0.0.1:${port}`)
+    .replace('[::]:443 ssl http2', `${hasNewAddress ? '[::1]' : '127.0.0.2'}:${port}`)
     .replace('certificate FILE', `certificate ${certificateFile}`)
     .replace('key FILE', `key ${certificateFile.replace('certificate.pem', 'key.pem')}`)
     .replace('/var/log/nginx', folder)
@@ -44,6 +48,11 @@ beforeAll(async () => {
 afterAll(async () => {
   if (nginx) await stopProcess(nginx);
   await rm(folder, { recursive: true, force: true });
+});
+
+it.runIf(hasNewAddress)('is reached by IPv6, too', async () => {
+  const { port } = new URL(bed.site);
+  expect((await fetch(`http://[::1]:${port}/`)).status).toBe(200);
 });
 
 it('brings new mail at once, takes photos, and keeps the keys to the mail out of the log', async () => {
