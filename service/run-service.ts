@@ -19,9 +19,7 @@ export async function runService(service: Service): Promise<void> {
     if (error.code !== 'EADDRINUSE') throw error;
     throw new NotAccepted(`Another program has port ${error.port}. Choose one with --port.`);
   });
-  await service.gateway.listen().catch(error => {
-    console.error(`Desktops cannot reach the mailboxes: ${error.message}`);
-  });
+  await service.gateway.listen();
   if (!isLoopback(settings.site) && !settings.certificate) {
     console.log('Desktops elsewhere get no mail from here without --certificate and --key.');
   }

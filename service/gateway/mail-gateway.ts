@@ -10,6 +10,7 @@ import { serveSieve } from './sieve-gateway';
 import { serveSmtp } from './smtp-gateway';
 
 const BETWEEN_LOOKS_AT_CERTIFICATE = 12 * 3_600_000;
+const BEFORE_NEXT_TRY = 60_000;
 
 /**
  * Where desktops reach the mailboxes of the service, each with a password of its own: the mailbox's own
@@ -20,11 +21,32 @@ export class MailGateway {
   private readonly secureServers: SecureServer[] = [];
   private certificate!: Certificate;
   private timer: NodeJS.Timeout | undefined;
+  private readonly nextTries = new Set<NodeJS.Timeout>();
   private logins: DeviceLogins | undefined;
 
   constructor(private readonly service: Service) {}
 
-  async listen(): Promise<void> {
+  /** Resolves when all has been tried once. */
+  listen(): Promise<void> {
+    return this.keepTrying('Desktops cannot reach the mailboxes', () => this.serve());
+  }
+
+  /**
+   * When the machine starts, or is being set up, its address, certificate or port may not be there yet. Only what has
+   * failed is tried again: the others have people at them.
+   */
+  private async keepTrying(trouble: string, work: () => Promise<void>, told = ''): Promise<void> {
+    await work().catch(({ message }: Error) => {
+      if (message !== told) console.error(`${trouble}: ${message}`);
+      const next = setTimeout(() => {
+        this.nextTries.delete(next);
+        void this.keepTrying(trouble, work, message);
+      }, BEFORE_NEXT_TRY);
+      this.nextTries.add(next);
+    });
+  }
+
+  private async serve(): Promise<void> {
     const { places, listen, mailHost, certificate } = this.service.settings;
     this.certificate = await readCertificate(this.service);
     this.timer = setInterval(() => this.renewCertificate(), BETWEEN_LOOKS_AT_CERTIFICATE);
@@ -43,7 +65,9 @@ export class MailGateway {
         serve(this.service, logins, client).catch(() => client.destroy());
       });
       this.secureServers.push(server);
-      await this.open(server, port, host);
+      await this.keepTrying('Desktops cannot reach the mailboxes', () =>
+        this.open(server, port, host),
+      );
     }
     // Computers publish filters only where they can check the certificate.
     if (!certificate) return;
@@ -51,9 +75,9 @@ export class MailGateway {
       const client = new LineSocket(socket);
       serveSieve(this.service, logins, client, this.certificate).catch(() => client.destroy());
     });
-    await this.open(server, sievePort, host).catch((error: Error) => {
-      console.error(`Other programs cannot reach the filters: ${error.message}`);
-    });
+    await this.keepTrying('Other programs cannot reach the filters', () =>
+      this.open(server, sievePort, host),
+    );
   }
 
   /** The proxy gets itself a new one every few weeks, long before the old one ends. */
@@ -79,6 +103,7 @@ export class MailGateway {
 
   end(): void {
     clearInterval(this.timer);
+    for (const next of this.nextTries) clearTimeout(next);
     this.logins?.end();
     for (const server of this.servers) server.close();
   }
