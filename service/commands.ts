@@ -61,7 +61,7 @@ export async function removePerson(service: Service, emailAddress: string): Prom
 export function tellWhere({ folder }: Service): void {
   console.log(
     folder.isNew
-      ? `There was no service in ${folder.path} yet. If yours runs for another user, type this command as that user.`
+      ? `There was no service in ${folder.path} yet. If yours runs for another user, type this command as that user, or name its folder with --data.`
       : `That holds for the service in ${folder.path}`,
   );
 }

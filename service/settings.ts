@@ -72,6 +72,9 @@ function publicOrigin(address: string): string {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   // Passwords travel there.
   if (url?.protocol !== 'https:') throw new NotAccepted('The public address begins with https://');
+  if (url.pathname !== '/') {
+    throw new NotAccepted(`The service needs a name of its own, not a folder like ${url.pathname}`);
+  }
   return url.origin;
 }
 

@@ -71,8 +71,9 @@ export class EngineProcess {
     });
     this.ended = new Promise(resolve => {
       this.child.on('error', error => resolve({ isClean: false, error: error.message }));
-      this.child.on('close', code => {
-        resolve(endOf(code, last.slice(last.lastIndexOf('\n') + 1)));
+      this.child.on('close', (code, signal) => {
+        const object = last.slice(last.lastIndexOf('\n') + 1);
+        resolve(endOf(signal ? toldOf(signal) : `The engine ended with ${code}`, code, object));
       });
     });
   }
@@ -94,8 +95,12 @@ export class EngineProcess {
   }
 }
 
+/** Nobody else ends an engine so hard. */
+const toldOf = (signal: string) =>
+  `The engine was ended by ${signal}${signal === 'SIGKILL' ? '; memory may have run short' : ''}`;
+
 /** The engine's last object has no newline, and so is no line. */
-function endOf(code: number | null, last: string): EngineEnd {
+function endOf(told: string, code: number | null, last: string): EngineEnd {
   let said: Partial<Record<string, unknown>> | null = null;
   try {
     said = JSON.parse(last) as typeof said;
@@ -106,7 +111,7 @@ function endOf(code: number | null, last: string): EngineEnd {
   const { error, error_service: errorService }: Partial<Record<string, unknown>> = said ?? {};
   return {
     isClean: said !== null,
-    error: typeof error === 'string' ? error : `The engine ended with ${code}`,
+    error: typeof error === 'string' ? error : told,
     ...(typeof errorService === 'string' && { errorService }),
   };
 }
