@@ -11,6 +11,7 @@ it.each([
   [`a${few}<b>\u0301</b>\u200b\u0301c`, `a${few}<b></b>\u200bc`],
   [`1 < 2${few}\u0301`, `1 < 2${few}`],
   [`👍${'🏽'.repeat(30)}`, `👍${'🏽'.repeat(20)}`],
+  [`น${'ำ'.repeat(30)}`, `น${'ำ'.repeat(20)}`],
 ])('makes %j to %j', (text, result) => {
   expect(withoutStackedMarks(text)).toBe(result);
 });

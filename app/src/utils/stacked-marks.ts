@@ -1,13 +1,17 @@
 /** More than any language needs, and few enough to be drawn at once. */
 const MOST_MARKS = 20;
 
-/** Accents, and the colours of faces and hands: all that is drawn upon the letter before it. */
-const MARK = String.raw`[\p{M}\p{Emoji_Modifier}]`;
+/**
+ * Accents, the colours of faces and hands, and a vowel of Thai and Lao that counts as a letter: all that is drawn upon
+ * the letter before it.
+ */
+const SIGNS = String.raw`\p{M}\p{Emoji_Modifier}\u0e33\u0eb3`;
+const MARK = `[${SIGNS}]`;
 /** What parts marks in the text, but not in the drawing. */
 const BETWEEN = String.raw`(?:<[^<>]*>|\p{Cf})*`;
 
 const IS_STACKED = new RegExp(`(?:${MARK}${BETWEEN}){${MOST_MARKS + 1}}`, 'u');
-const PIECES = new RegExp(String.raw`(${MARK}+)|<[^<>]*>|[^<\p{Cf}\p{M}\p{Emoji_Modifier}]+`, 'gu');
+const PIECES = new RegExp(String.raw`(${MARK}+)|<[^<>]*>|[^<\p{Cf}${SIGNS}]+`, 'gu');
 
 /**
  * A text or clean HTML with no more marks upon one letter than a language could want. The time that
