@@ -12,7 +12,7 @@ import { unlessAborted } from '../unless-aborted';
 import { Deliveries, NOBODY_KNOWS, type Delivery } from './deliveries';
 import { FolderMissing, countSentCopies, needSentFolder } from './sent-folder';
 import type { Envelope, RefusedRecipient, SmtpSession } from './smtp-session';
-import { failureOf, isForNowOnly, Tries } from './tries';
+import { failureOf, isForNowOnly, isForNumber, Tries } from './tries';
 import { NotFromHere, WrittenAnew } from './verdict';
 
 /** A server that keeps the user's copy itself may still be at it. */
@@ -134,7 +134,10 @@ export class Dispatch {
     if (later) throw later;
   }
 
-  /** Returns the answer for recipients to whom the server cannot bring the message now, if any. */
+  /**
+   * Returns the answer for recipients to whom the server cannot bring the message now, if any. With none, those who are
+   * left can get it at once.
+   */
   private async handOver(
     session: SmtpSession,
     envelope: Envelope,
@@ -166,7 +169,8 @@ export class Dispatch {
       outcomes.filter(({ address }) => !isLater(address)),
       to.filter(isLater),
     );
-    return later[0]?.error;
+    const isForNextRound = later.length < to.length && later.every(each => isForNumber(each.error));
+    return isForNextRound ? undefined : later[0]?.error;
   }
 
   /**

@@ -151,6 +151,25 @@ describe('sending', () => {
     expect(stored(bed).map(message => message.draft)).toEqual([false, false]);
   }, 30_000);
 
+  it('goes on at once when the server takes only so many recipients at a time', async () => {
+    const engine = await ready(bed);
+    const names = ['Ben', 'Cem', 'Dora', 'Emil'];
+    // In its first round it takes one of them, in the second two more.
+    for (const [name, times] of [
+      ['Cem', 1],
+      ['Dora', 1],
+      ['Emil', 2],
+    ] as const) {
+      const address = `${name.toLowerCase()}@example.org`;
+      const text = '4.5.3 Too many recipients';
+      bed.server.smtp.refuse({ at: 'recipient', address, code: 452, text, times });
+    }
+    const draft = clientDraft(annId, { to: names.map(person) });
+    expect((await engine.endOf(await saveAndSend(engine, draft))).error).toBeUndefined();
+    const got = [['ben'], ['cem', 'dora'], ['emil']];
+    expect(recipients(bed)).toEqual(got.map(each => each.map(name => `${name}@example.org`)));
+  }, 30_000);
+
   it('keeps what nobody got as a draft, though it was none before', async () => {
     const engine = await ready(bed);
     const accept = bed.server.smtp.refuse({

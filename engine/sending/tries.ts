@@ -56,6 +56,12 @@ export function isForNowOnly(error: unknown): boolean {
   return ['later', 'address', 'closing'].includes(failureOf(error));
 }
 
+/** The server takes the message for so many people at a time, and for the others when it is given once more. */
+export function isForNumber(error: unknown): boolean {
+  const { response = '', responseCode } = error as { response?: string; responseCode?: number };
+  return responseCode === 452 && /4\.5\.3|too many/i.test(response);
+}
+
 /** Counts failures of one delivery. */
 export class Tries {
   private readonly counts = { later: 0, address: 0, closing: 0, unreachable: 0 };
