@@ -77,6 +77,15 @@ it('quotes as HTML what it answers, with its pictures and without its scripts', 
   );
 });
 
+it('leaves an album behind when it is answered', async () => {
+  const photo = (contentId: string) =>
+    new modules.File({ filename: 'a.jpg', contentId, size: 3_000_000 });
+  const body = '<img src="cid:a"><img src="cid:b"><p>Noon?</p>';
+  const message = bed.received({ body, files: [photo('a'), photo('b')] });
+  const draft = await factory.createDraftForReply({ message, thread, type: 'reply' });
+  expect([draft.files, draft.body!.includes('<img')]).toEqual([[], false]);
+});
+
 it('quotes as plain text while Alt is held, also when it is let go meanwhile', async () => {
   isAltDown = true;
   const body = `<p>One</p><blockquote>Two</blockquote><p>${'long '.repeat(30)}</p>`;

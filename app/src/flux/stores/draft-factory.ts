@@ -18,7 +18,7 @@ import { isOnItsWay } from './drafts/departures';
 import { fastCloneDraft } from './drafts/draft-body';
 import { parseMailto } from './drafts/mailto-link';
 import * as OpenSessions from './drafts/open-sessions';
-import { forwardBody, picturesOfQuote, quotableBody, replyBody } from './drafts/quoted-body';
+import { answerTo, forwardBody, quotableBody, replyBody } from './drafts/quoted-body';
 import { senderOfReply } from './drafts/reply-sender';
 import { typedTextAsHTML } from './drafts/typed-body';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
@@ -78,17 +78,15 @@ class DraftFactoryClass {
   async createDraftForReply({ message, thread, type }: ReplyOptions): Promise<Message> {
     // Once for the whole draft: the key may be let go while the quote is being prepared.
     const isHTML = this.useHTML();
-    const quoted = await quotableBody(message, isHTML);
     return this.createDraft({
+      ...(await answerTo(message, isHTML)),
       ...recipientsFor(type, message),
       subject: subjectWithPrefix(message.subject, 'Re:'),
       from: [this._fromContactForReply(message)],
       threadId: thread.id,
       accountId: message.accountId,
       replyToHeaderMessageId: message.headerMessageId,
-      files: isHTML ? picturesOfQuote(message, quoted) : [],
       plaintext: !isHTML,
-      body: replyBody(message, quoted, isHTML),
     });
   }
 
@@ -157,7 +155,7 @@ class DraftFactoryClass {
     // They go out from here, and may never have been opened.
     for (const file of message.files) Actions.fetchFile(file);
     const isHTML = this.useHTML();
-    const quoted = await quotableBody(message, isHTML);
+    const quoted = await quotableBody(message, isHTML, message.files);
     return this.createDraft({
       subject: subjectWithPrefix(message.subject, 'Fwd:'),
       from: [this._fromContactForReply(message)],

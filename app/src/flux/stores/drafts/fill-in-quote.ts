@@ -2,7 +2,7 @@ import { wrapPlaintext } from '../../../components/composer-editor/plaintext';
 import type { Message } from '../../models/message';
 import type { DraftEditingSession } from '../draft-editing-session';
 import { prepareNewDraft } from './prepare-new-draft';
-import { picturesOfQuote, quotableBody, replyBody } from './quoted-body';
+import { answerTo } from './quoted-body';
 import { whenFetched } from './when-fetched';
 
 const LONGEST_WAIT_MS = 45_000;
@@ -21,10 +21,9 @@ export async function fillInQuoteLater(
   if (!fetched || !draft?.pristine) return;
   const filled = draft.clone();
   const isHTML = !draft.plaintext;
-  const quoted = await quotableBody(fetched, isHTML);
-  const body = replyBody(fetched, quoted, isHTML);
+  const { body, files } = await answerTo(fetched, isHTML);
   filled.body = isHTML ? body : wrapPlaintext(body);
-  if (isHTML) filled.files = [...draft.files, ...picturesOfQuote(fetched, quoted)];
+  filled.files = [...draft.files, ...files];
   prepareNewDraft(filled);
   if (!open!.draft()?.pristine) return;
   open!.changes.add({ body: filled.body, files: filled.files }, { skipSaving: true });

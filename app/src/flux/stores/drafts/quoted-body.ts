@@ -16,13 +16,20 @@ import { isInText, withoutLostPictures } from '../../models/utils/files-in-text'
 
 const { escapeHTMLCharacters } = DOMUtils;
 
+const MOST_BYTES_OF_QUOTE = 5_000_000;
+
 /** Other mail programs, and our own search for quotes, know a quoted message by these classes. */
 const QUOTE_STYLE = 'margin:0 0 0 .8ex;border-left:1px #ccc solid;padding-left:1ex;';
 
-/** The message's text as it can stand in a draft, which gets the pictures in it, too. */
+/**
+ * The message's text as it can stand in a draft.
+ *
+ * @param files of the message that the draft gets too
+ */
 export async function quotableBody(
-  { body = '', plaintext, files }: Message,
+  { body = '', plaintext }: Message,
   isHTML: boolean,
+  files: readonly File[] = [],
 ): Promise<string> {
   const text = body ?? '';
   if (!isHTML) {
@@ -34,16 +41,23 @@ export async function quotableBody(
   return InlineStyleTransformer.run(withoutLostPictures(clean, files));
 }
 
-/**
- * What an answer takes along of the message's files: the pictures that it quotes.
- *
- * @param quoted from `quotableBody`
- */
-export function picturesOfQuote({ files }: Message, quoted: string): File[] {
-  const shown = files.filter(file => isInText(file, { body: quoted }));
+/** The text of a new answer, with the pictures that it quotes. */
+export async function answerTo(
+  message: Message,
+  isHTML: boolean,
+): Promise<{ body: string; files: File[] }> {
+  const files = isHTML ? lightPicturesOf(message) : [];
+  const quoted = await quotableBody(message, isHTML, files);
   // They go out from here, and may never have been opened.
-  for (const file of shown) Actions.fetchFile(file);
-  return shown;
+  for (const file of files) Actions.fetchFile(file);
+  return { body: replyBody(message, quoted, isHTML), files };
+}
+
+/** None of an album: each "Thank you" would be as heavy, and some servers would refuse it. */
+function lightPicturesOf({ body, files }: Message): File[] {
+  const pictures = files.filter(file => isInText(file, { body: body ?? '' }));
+  const bytes = pictures.reduce((sum, { size }) => sum + (size ?? 0), 0);
+  return bytes > MOST_BYTES_OF_QUOTE ? [] : pictures;
 }
 
 /** @param quoted from `quotableBody` */
