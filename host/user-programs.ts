@@ -2,10 +2,17 @@ import { spawn, type ChildProcess } from 'node:child_process';
 
 /**
  * The person's own file mask. We work with a stricter one, since our files hold mail; what they save
- * with a program that we open for them is their business. Read while the program loads, before its
- * main script changes the mask.
+ * with a program that we open for them is their business.
  */
-const userFileMask = process.umask().toString(8);
+let userFileMask = process.umask();
+
+/** For a program whose main script had made the mask stricter before this module was loaded. */
+export function rememberFileMask(mask: number) {
+  userFileMask = mask;
+}
+
+/** That of a new file for which the person has chosen a place. */
+export const userFileMode = () => 0o666 & ~userFileMask;
 
 /** The shell's status for a program that is not installed. */
 const NOT_FOUND = 127;
@@ -15,7 +22,7 @@ const COMPLAINT_MS = 4000;
 /** Starts a program that outlives us, and works with the person's own file mask. */
 export function spawnForUser(command: string, args: readonly string[]): ChildProcess {
   // The arguments never become part of the shell's text.
-  const script = `umask ${userFileMask}; exec "$@"`;
+  const script = `umask ${userFileMask.toString(8)}; exec "$@"`;
   const program = spawn('sh', ['-c', script, 'sh', command, ...args], {
     detached: true,
     stdio: 'ignore',

@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, stat } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -49,6 +49,8 @@ async function draggedOut(page: Page, element: Locator): Promise<readonly [strin
   // A drag that begins before its file is there goes without it, as may happen on a busy machine.
   const address = await vi.waitUntil(() => drag(page, element), { timeout: 40_000 });
   const path = fileURLToPath(address.toString().trim());
+  // File managers give it to their copy.
+  expect((await stat(path)).mode & 0o777).toBe(0o644);
   return [path.split('/').pop()!, await readFile(path, 'utf8')];
 }
 

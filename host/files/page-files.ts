@@ -2,11 +2,13 @@ import { constants } from 'node:fs';
 import * as fs from 'node:fs/promises';
 import type { PageServices } from '../page-services';
 import { watchPath } from './file-watch';
+import { userFileMode } from '../user-programs';
 import type { OpenPlaces } from './open-places';
 
 /** Files hold mail, so they are for the person alone. */
 const FILE_MODE = 0o600;
 const FOLDER_MODE = 0o700;
+const READ_ONLY_MODE = 0o400;
 
 /** Reads and writes files for the pages, in the places that are open to them. */
 export function answerFileRequests(pages: PageServices, places: OpenPlaces) {
@@ -40,8 +42,13 @@ export function answerFileRequests(pages: PageServices, places: OpenPlaces) {
   pages.answer('files:copy', async (_window, from, to, { flush } = {}) => {
     // Shares the content on disk where the file system can.
     await fs.copyFile(readable(from), writable(to), constants.COPYFILE_FICLONE);
+    // The copy would have the mode of the original, which may be closed to others, or to changes.
+    await setMode(to, userFileMode());
     if (flush) await flushFile(to);
   });
+  pages.answer('files:set-read-only', (_window, path, isReadOnly) =>
+    setMode(writable(path), isReadOnly ? READ_ONLY_MODE : userFileMode()),
+  );
   pages.answer('files:copy-tree', (_window, from, to) =>
     fs.cp(readable(from), writable(to), { recursive: true }),
   );
@@ -82,6 +89,11 @@ function isOpenForReading(places: OpenPlaces, path: string): boolean {
   } catch {
     return false;
   }
+}
+
+/** Some network drives and memory cards know no modes. The file is as good without. */
+async function setMode(path: string, mode: number): Promise<void> {
+  await fs.chmod(path, mode).catch(() => {});
 }
 
 async function flushFile(path: string): Promise<void> {

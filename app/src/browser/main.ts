@@ -15,7 +15,7 @@ const ALREADY_RUNNING = 'Exiting because another instance of the app is already 
 async function start() {
   const quit = () => process.exit();
   if (isWindows() && handleInstallerEvent(process.argv[2], { quit })) return;
-  hardenProcess();
+  const userFileMask = hardenProcess();
   const manifest = readBuildManifest(resourcePath);
   const optionsOf = (argv: readonly string[], workingDirectory: string) =>
     withPathsIn(parseCommandLine(argv, resourcePath, manifest), workingDirectory);
@@ -26,6 +26,7 @@ async function start() {
     isDeveloperBuild: manifest.isDeveloperBuild,
     // Somebody who works on the client has one open for their own mail.
     singleInstance: !given.devMode,
+    userFileMask,
   };
   try {
     setupConfigDir(options.configDirPath);

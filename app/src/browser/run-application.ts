@@ -1,5 +1,6 @@
 import type { HeadStart } from '../../../host/head-start';
 import { createDesktopHost } from '../../../host/host';
+import { rememberFileMask } from '../../../host/user-programs';
 import { ErrorLogger } from '../environment/error-logger';
 import { localized } from '../intl';
 import { Application, type ApplicationOptions } from './application';
@@ -13,6 +14,7 @@ export { tellWhyNothingOpens } from './failed-start';
 
 interface ProgramOptions extends ApplicationOptions {
   readonly singleInstance: boolean;
+  readonly userFileMask: number;
   readonly headStart: HeadStart;
 }
 
@@ -25,6 +27,7 @@ export async function runApplication(
   options: ProgramOptions,
   optionsOf: (argv: readonly string[], workingDirectory: string) => LaunchOptions,
 ) {
+  rememberFileMask(options.userFileMask);
   const { reportError } = setupErrorLogger(options);
   const service = storedService(options.configDirPath);
   if (service) process.env.QUENBY_SERVICE ??= service;

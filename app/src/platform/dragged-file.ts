@@ -1,11 +1,12 @@
 import { hostOfWindow } from './current-platform';
+import { askHost } from './host-requests';
 
 /**
  * The file that a drag hands to other programs. The drag has to have it when it starts, and the page gets it a
  * moment after asking: so whoever can be dragged asks as soon as the button goes down. Where that takes too
  * long, and in browsers, the drag goes without it.
  */
-let prepared: { readonly name: string; file?: File } | undefined;
+let prepared: { readonly name: string; path?: string; file?: File } | undefined;
 
 /** @param name by which the start of the drag will know the same thing */
 export function prepareFileForDrag(name: string, path: string | Promise<string>): void {
@@ -14,11 +15,13 @@ export function prepareFileForDrag(name: string, path: string | Promise<string>)
   const next: typeof prepared = { name };
   prepared = next;
   Promise.resolve(path)
-    .then(place => host.fileAt(place))
-    .then(file => (next.file = file))
+    .then(async place => Object.assign(next, { path: place, file: await host.fileAt(place) }))
     .catch(error => console.warn('[drag] Other programs will get no file', error));
 }
 
 export function addFileToDrag(name: string, data: DataTransfer): void {
-  if (prepared?.name === name && prepared.file) data.items.add(prepared.file);
+  if (prepared?.name !== name || !prepared.file) return;
+  data.items.add(prepared.file);
+  // File managers give their copy the mode of the original, which is closed to changes once somebody has opened it.
+  void askHost('files:set-read-only', prepared.path!, false);
 }

@@ -34,7 +34,10 @@ export type HostRequests = {
   'files:append': (path: string, content: string | Uint8Array) => void;
   /** With the missing folders above it. */
   'files:make-folder': (path: string) => void;
+  /** The copy can be read and changed like any new file of the person's, whatever the original allows. */
   'files:copy': (from: string, to: string, options?: FlushOptions) => void;
+  /** Whether other programs may change it where it lies. */
+  'files:set-read-only': (path: string, isReadOnly: boolean) => void;
   /** Everything in a folder, over what is in the other one already. */
   'files:copy-tree': (from: string, to: string) => void;
   /** Takes the place of what is there. */

@@ -4,6 +4,7 @@ import {
   readFileSync,
   readdirSync,
   renameSync,
+  statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -100,6 +101,25 @@ describe('opening', () => {
     Actions.fetchAndOpenFile(received('notes.txt', 'other.txt'));
     await eventually(() => expect(opened).toEqual([expect.stringMatching(/other\.txt$/)]));
     expect(boxes).toEqual([]);
+  });
+
+  it('keeps a received file as it came, and leaves copies and what was just attached open to changes', async () => {
+    const modeOf = (path: string) => (statSync(path).mode & 0o777).toString(8);
+    const file = received('contract.odt');
+    const path = AttachmentStore.pathForFile(file)!;
+    Actions.fetchAndOpenFile(file);
+    await eventually(() => expect(opened).toEqual([path]));
+    expect(modeOf(path)).toBe('400');
+    chosen = join(page.folder, 'mine.odt');
+    Actions.fetchAndSaveFile(file);
+    await eventually(() => expect(modeOf(chosen!)).toBe('644'));
+
+    Actions.addAttachment({ headerMessageId: 'h', filePath: path });
+    await AttachmentStore.filesArrive('h');
+    const [attached] = draft.files;
+    Actions.fetchAndOpenFile(attached!);
+    await eventually(() => expect(opened).toHaveLength(2));
+    expect(modeOf(opened[1]!)).toBe('644');
   });
 
   it.each<[string, string, string?]>([

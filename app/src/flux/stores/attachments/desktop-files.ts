@@ -35,6 +35,9 @@ export const desktopFiles: AttachmentFiles = {
   async open(file) {
     await showOnceHere(file, async path => {
       if (!(await mayOpen(file, path))) return;
+      // What somebody writes into it would go with the message, and along when they forward it. So the other program
+      // asks where to save.
+      if (!isJustAttached(file)) await askHost('files:set-read-only', path, true);
       const failure = await shellBridge.openPath(path);
       if (!failure) return;
       if (!(await askHost('files:exists', path))) throw new Error(failure);
@@ -107,8 +110,7 @@ export const desktopFiles: AttachmentFiles = {
   },
 
   async forget(file) {
-    // A forwarded message shares its files with the original, which must keep them.
-    if (!file.id.startsWith('local-') || file.messageId) return;
+    if (!isJustAttached(file)) return;
     try {
       await removeFromCache(file);
     } catch (error) {
@@ -118,6 +120,11 @@ export const desktopFiles: AttachmentFiles = {
     }
   },
 };
+
+/** Only its draft has it. A forwarded message shares its files with the original, which must keep them. */
+function isJustAttached({ id, messageId }: File): boolean {
+  return id.startsWith('local-') && !messageId;
+}
 
 /** Adds the file that lies at a path. */
 export function attachFromDisk(attachment: DraftAttachment<string>): Promise<void> {
