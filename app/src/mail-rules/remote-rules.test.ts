@@ -123,6 +123,31 @@ it('knows what was deleted on another computer before new mail is sorted, and as
   expect(requests).toEqual(['GET']);
 });
 
+it('leaves a rule deleted whose folder has another name now', async () => {
+  const [former, now] = ['ann-Bills', 'ann-Invoices'];
+  const rule = {
+    id: 'Old',
+    name: 'Old',
+    actions: [{ templateKey: 'changeFolder', value: former }],
+  };
+  stored[ADDRESS] = { rules: [], updatedAt: 'new' };
+  const saved = { 'MailRules-V2': JSON.stringify([{ ...rule, accountId: 'ann' }]) };
+  await start([], { ...saved, [SYNCED]: 'old', [AGREED]: JSON.stringify([rule]) });
+  const { DatabaseStore } = await import('../flux/stores/database-store');
+  const { DatabaseChangeRecord } = await import('../flux/stores/database-change-record');
+  const folder = new bed.Folder({ id: now, accountId: 'ann', path: 'Invoices' });
+  const modelJSONs = [{ ...folder.toJSON(), was: former }];
+  DatabaseStore.trigger(
+    DatabaseChangeRecord.fromDelta({ type: 'persist', modelClass: 'Folder', modelJSONs }),
+  );
+  expect(bed.MailRulesStore.rulesForAccountId('ann')).toMatchObject([
+    { actions: [{ value: now }] },
+  ]);
+  remote.refreshMailRulesFromServer();
+  await eventually(() => expect(isMarked()).toBe(false));
+  expect([storedNames(), names()]).toEqual([[], []]);
+});
+
 it('leaves the marks when the service refuses', async () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   await start(['New'], { [DIRTY]: '1' });

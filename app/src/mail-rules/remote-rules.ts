@@ -2,6 +2,7 @@ import { identityToken, makeRequest } from '../flux/quenby-api-request';
 import type { APIError } from '../flux/errors';
 import type { Account } from '../flux/models/account';
 import { AccountStore } from '../flux/stores/account-store';
+import { DatabaseStore } from '../flux/stores/database-store';
 import { IdentityStore } from '../flux/stores/identity-store';
 import { MailRulesStore } from '../flux/stores/mail-rules-store';
 import { isBrowser } from '../platform/current-platform';
@@ -9,6 +10,7 @@ import { keptStorage } from '../platform/kept-storage';
 import { debounced } from '../utils/debounce';
 import { mergeById } from '../utils/merge-by-id';
 import type { MailRule } from './mail-rule';
+import { withRenamedFolders } from './renamed-folders';
 
 /** The version on which this client and the service last agreed, by address. */
 const SYNCED = 'quenby.rules.synced.';
@@ -54,6 +56,14 @@ class RemoteRules {
       if (this.isPulling) void eachInTurn(added, account => this.pull(account));
     });
     MailRulesStore.listen(() => this.noteChanges());
+    // Each computer follows by itself. As a change of the person's it would outweigh that another one has deleted the rule.
+    DatabaseStore.listen(record => {
+      for (const key of AccountStore.accounts().map(keyOf)) {
+        const agreed = agreedRules(key);
+        const renamed = withRenamedFolders(agreed, record);
+        if (renamed !== agreed) keptStorage.setItem(AGREED + key, JSON.stringify(renamed));
+      }
+    });
     setTimeout(
       () => {
         this.isPulling = true;

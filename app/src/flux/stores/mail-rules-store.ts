@@ -5,8 +5,9 @@ import { ActionTemplates } from '../../mail-rules/action-templates';
 import { ConditionTemplates } from '../../mail-rules/condition-templates';
 import { isFiledNews } from '../../mail-rules/filed-news';
 import { InboxRun, type ReprocessProgress } from '../../mail-rules/inbox-run';
-import { ConditionMode, type MailRule, type RuleAction } from '../../mail-rules/mail-rule';
+import { ConditionMode, type MailRule } from '../../mail-rules/mail-rule';
 import { MailRulesProcessor } from '../../mail-rules/mail-rules-processor';
+import { withRenamedFolders } from '../../mail-rules/renamed-folders';
 import { forwardsAreSafe } from '../../mail-rules/rule-actions';
 import { isUnclearStop } from '../../mail-rules/unclear-stop';
 import { isBrowser } from '../../platform/current-platform';
@@ -17,7 +18,6 @@ import { Actions } from '../actions';
 import type { Message } from '../models/message';
 import { generateTempId } from '../models/utils/temporary-ids';
 import { CategoryStore } from './category-store';
-import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 
 const RULES = 'MailRules-V2';
@@ -50,7 +50,8 @@ class MailRules extends QuenbyStore {
     }
     const since = firstStart();
     this.listenTo(DatabaseStore, record => {
-      this.followRenamed(record);
+      const renamed = withRenamedFolders(this.list, record);
+      if (renamed !== this.list) this.replace(renamed);
       const news = newMessages(record).filter(({ message }) => !this.heardOf.has(message.id));
       for (const { message } of news) this.heardOf.add(message.id);
       const recent = news.filter(({ message }) => message.date?.getTime() > since);
@@ -99,17 +100,6 @@ class MailRules extends QuenbyStore {
   /** For whoever brings rules from elsewhere. */
   _replaceRulesForAccount(accountId: string, rules: readonly MailRule[]): void {
     this.replace([...this.list.filter(rule => rule.accountId !== accountId), ...rules]);
-  }
-
-  /** A renamed folder has another id, which the sync engine tells once. */
-  private followRenamed({ objectClass, objectsRawJSON }: DatabaseChangeRecord): void {
-    if (objectClass !== 'Folder' && objectClass !== 'Label') return;
-    for (const { id, was } of objectsRawJSON as readonly { id?: string; was?: string }[]) {
-      const isMeant = ({ value }: RuleAction) => was !== undefined && value === was;
-      if (!this.list.some(({ actions }) => actions.some(isMeant))) continue;
-      const follow = (action: RuleAction) => (isMeant(action) ? { ...action, value: id } : action);
-      this.replace(this.list.map(rule => ({ ...rule, actions: rule.actions.map(follow) })));
-    }
   }
 
   /** All come from one line of a sync engine, and so from one account. */
