@@ -16,8 +16,15 @@ const patiently = { timeout: 20_000 };
 const RULES = `
 const {
   Actions, AccountStore, CategoryStore, FolderSyncProgressStore, MailRulesStore, MessageStore,
+  NativeNotifications,
 } = require('quenby-exports');
 exports.activate = () => {
+  window.announced = [];
+  const display = NativeNotifications.displayNotification.bind(NativeNotifications);
+  NativeNotifications.displayNotification = options => {
+    window.announced.push(options.subtitle);
+    return display(options);
+  };
   window.whenSyncComplete = () => FolderSyncProgressStore.whenSyncComplete();
   window.popOut = () => Actions.popoutThread(MessageStore.thread());
   window.addRule = (comparatorKey, value, templateKey, argument) => {
@@ -81,8 +88,8 @@ async function subjectsIn(folder: string): Promise<Record<string, boolean>> {
   );
 }
 
-const news = (subject: string) =>
-  letter(subject, { headers: [`Date: ${new Date(Date.now() + 1000).toUTCString()}`] });
+const news = (subject: string, ...headers: string[]) =>
+  letter(subject, { headers: [`Date: ${new Date(Date.now() + 1000).toUTCString()}`, ...headers] });
 
 // The mail server takes over what it can do within seconds, and cannot read expressions.
 it('sorts each new message once, whatever windows are open', async () => {
@@ -95,14 +102,19 @@ it('sorts each new message once, whatever windows are open', async () => {
   for (const subject of ['Bill 1', 'Report', 'Bill 2', 'Lunch']) {
     running.server.deliver(email, news(subject));
   }
+  // What the person has written to a mailing list comes back from there.
+  const own = news('Who pays the bill?', `From: ${email}`, 'To: choir@example.com');
+  running.server.deliver(email, own);
   await expect
     .poll(() => subjectsIn('Bills'), patiently)
-    .toMatchObject({ 'Bill 1': false, 'Bill 2': false });
+    .toMatchObject({ 'Bill 1': false, 'Bill 2': false, 'Who pays the bill?': false });
   await expect
     .poll(() => subjectsIn('INBOX'), patiently)
     .toEqual({ 'Old news': false, Lunch: false, Report: true });
   await expect.poll(() => running.server.received.length, patiently).toBe(1);
   expect(running.server.received.map(({ to }) => to)).toEqual([['boss@example.com']]);
+  const announced = () => page.evaluate(() => (window as any).announced.toSorted());
+  await expect.poll(announced, patiently).toEqual(['Lunch', 'Report']);
   // By this the same rule on another computer knows of it.
   expect((await marksIn('INBOX'))['Report']).toContainEqual(
     expect.stringMatching(/^quenby-forwards-/),
