@@ -1,3 +1,4 @@
+import { peopleText } from '../../app/src/services/search/search-row';
 import type { MailChange } from '../mail/mail-change';
 import { mark, markOnce } from '../mail/marks';
 import type { LocalMail } from '../local-mail';
@@ -83,10 +84,10 @@ function hasName({ name, email }: Pick<ContactJSON, 'name' | 'email'>): boolean 
   return name !== '' && name.toLowerCase() !== email.toLowerCase();
 }
 
-function addSearchRow(change: MailChange, { id, name, email }: ContactRowJSON): void {
+function addSearchRow(change: MailChange, contact: ContactRowJSON): void {
   change.database.run(
     'INSERT INTO ContactSearch (content_id, content) VALUES (?, ?)',
-    id,
-    [name, email].filter(text => text !== '').join(' '),
+    contact.id,
+    peopleText([contact]),
   );
 }

@@ -197,6 +197,7 @@ export { WorkInSlices } from '../utils/work-in-slices';
 export { GMAIL_CONTAINERS, isFormerDraft, isOwnFolderOfGmail } from '../utils/gmail-folders';
 export { imapUtf7 } from '../utils/imap-utf7';
 export { messageRowId, threadIdOfRow } from '../utils/message-row-ids';
+export { plainLetters } from '../utils/searched-text';
 export * as CalendarUtils from '../calendar-utils';
 export * as ICSEventHelpers from '../ics-event-helpers';
 export { eventTimeText } from '../calendar/event-time-text';

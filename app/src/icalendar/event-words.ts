@@ -1,6 +1,7 @@
 import type ICAL from 'ical.js';
+import { searchedText } from '../utils/searched-text';
 
-/** What of an event the search finds it by. */
+/** What of an event the search finds it by, as `searchedText` writes it. */
 export interface EventWords {
   readonly title: string;
   readonly description: string;
@@ -13,9 +14,7 @@ export const NO_WORDS: EventWords = { title: '', description: '', location: '', 
 /** Of a series with its exceptions. */
 export function eventWords(events: readonly ICAL.Component[]): EventWords {
   const words = (name: string) =>
-    [...new Set(events.map(event => String(event.getFirstPropertyValue(name) ?? '')))]
-      .filter(Boolean)
-      .join(' ');
+    wordsOf(events.map(event => String(event.getFirstPropertyValue(name) ?? '')));
   const people = events.flatMap(event =>
     [...event.getAllProperties('organizer'), ...event.getAllProperties('attendee')].flatMap(
       person => [
@@ -28,6 +27,10 @@ export function eventWords(events: readonly ICAL.Component[]): EventWords {
     title: words('summary'),
     description: words('description'),
     location: words('location'),
-    participants: [...new Set(people)].filter(Boolean).join(' '),
+    participants: wordsOf(people),
   };
+}
+
+function wordsOf(texts: readonly string[]): string {
+  return searchedText([...new Set(texts)].filter(Boolean).join(' '));
 }

@@ -1,4 +1,5 @@
 import { type ContentLine, parameterValues, plainText, readComponents } from './content-lines';
+import { searchedText } from './searched-text';
 
 /** What the columns of a contact or a group say of its card. */
 export interface CardFacts {
@@ -10,7 +11,7 @@ export interface CardFacts {
   readonly emails: readonly string[];
   /** Bare UIDs of the members, when it is a group. */
   readonly members: readonly string[];
-  /** What the search finds it by. */
+  /** What the search finds it by, as `searchedText` writes it. */
   readonly words: string;
 }
 
@@ -39,9 +40,9 @@ export function readCard(vcf: string): CardFacts | null {
     email,
     emails,
     members: [...values('MEMBER'), ...values('X-ADDRESSBOOKSERVER-MEMBER')].map(bareUid),
-    words: [...new Set([name, ...values('NICKNAME'), company, ...emails])]
-      .filter(Boolean)
-      .join(' '),
+    words: searchedText(
+      [...new Set([name, ...values('NICKNAME'), company, ...emails])].filter(Boolean).join(' '),
+    ),
   };
 }
 

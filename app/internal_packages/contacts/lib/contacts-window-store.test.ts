@@ -14,6 +14,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/contact-book')),
   ...(await import('../../../src/flux/models/contact-group')),
   ...(await import('../../../src/flux/stores/database-store')),
+  ...(await import('../../../src/utils/searched-text')),
 }));
 
 let page: PageInProcess;
@@ -77,6 +78,8 @@ it('shows the contacts of each choice by name, and what is new among them', asyn
 
   Store.setSearch('BEN@');
   expect(names()).toEqual(['Ben']);
+  Store.setSearch('zoe');
+  expect(names()).toEqual(['Zoë']);
   Store.setPerspective({ type: 'found-in-mail', accountId: 'a', label: 'Found in Mail (A)' });
   expect([names(), Store.search()]).toEqual([['Mia'], '']);
 

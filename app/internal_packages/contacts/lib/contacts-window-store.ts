@@ -1,5 +1,5 @@
 import { ListTabular } from 'quenby-component-kit';
-import { Contact, ContactBook, ContactGroup, DatabaseStore } from 'quenby-exports';
+import { Contact, ContactBook, ContactGroup, DatabaseStore, plainLetters } from 'quenby-exports';
 import { fromQuery } from 'quenby-observables';
 import { QuenbyStore } from 'quenby-store';
 
@@ -131,9 +131,9 @@ class ContactsWindowStore extends QuenbyStore {
   }
 
   private filter() {
-    const sought = this.searchText.toLowerCase();
+    const sought = plainLetters(this.searchText);
     const isFound = ({ name, email }: Contact) =>
-      [name, email].some(text => (text ?? '').toLowerCase().includes(sought));
+      [name, email].some(text => plainLetters(text ?? '').includes(sought));
     const shown = this.contacts.filter(contact => belongsTo(this.shownPerspective, contact));
     this.filtered = sought ? shown.filter(isFound) : shown;
     this.source.setItems(this.filtered);

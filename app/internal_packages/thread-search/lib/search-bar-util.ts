@@ -5,6 +5,7 @@ import {
   SearchQueryParser,
   Thread,
   localized,
+  plainLetters,
   type Category,
 } from 'quenby-exports';
 
@@ -108,7 +109,8 @@ export async function getContactSuggestions(term: string): Promise<readonly stri
     ? ContactStore.searchContacts(term, limit)
     : ContactStore.topContacts(limit));
   const texts = contacts.flatMap(({ email, name }) => [email, name]).filter(Boolean);
-  return [...new Set(texts)].filter(text => text.toLowerCase().startsWith(term));
+  const start = plainLetters(term);
+  return [...new Set(texts)].filter(text => plainLetters(text).startsWith(start));
 }
 
 /** Folders and labels whose name begins with the text. */
@@ -124,7 +126,8 @@ export async function getCategorySuggestions(
     const { shownName } = category;
     if (!byName.has(shownName)) byName.set(shownName, category);
   }
-  const begins = (name: string) => name.toLowerCase().startsWith(term);
+  const start = plainLetters(term);
+  const begins = (name: string) => plainLetters(name).startsWith(start);
   return [...byName]
     .filter(([name, { displayName }]) => begins(name) || begins(displayName))
     .slice(0, MOST_CATEGORIES)

@@ -24,6 +24,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/stores/database-store')),
   ...(await import('../../../src/flux/stores/focused-perspective-store')),
   ...(await import('../../../src/flux/stores/recently-read-store')),
+  ...(await import('../../../src/utils/searched-text')),
   ...(await import('../../../src/flux/actions')),
   ...(await import('../../../src/flux/models/contact')),
   ...(await import('../../../src/flux/models/folder')),
@@ -411,6 +412,7 @@ it.each([
   ['from:pat l', []],
   // By what finds the folder, not by what it is called.
   ['in:p', ['"Post out" > in:"sent" ', 'Pläne > in:"Pläne" ']],
+  ['in:pla', ['Pläne > in:"Pläne" ']],
   ['pa', []],
   ['Par', ['Party > "Party" ']],
   ['pat', ['pat@a.org > "pat@a.org" ', 'Pat Lee > "Pat Lee" ']],

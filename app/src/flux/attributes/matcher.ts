@@ -3,6 +3,7 @@ import {
   LocalSearchQueryBackend,
   type SearchConditionOptions,
 } from '../../services/search/search-query-backend-local';
+import { searchedText } from '../../utils/searched-text';
 import type { Model, ModelClass } from '../models/model';
 import type { Attribute } from './attribute';
 import type { AttributeCollection } from './attribute-collection';
@@ -150,10 +151,7 @@ export class SearchMatcher extends Matcher {
       throw new Error('You must pass a string with non-zero length to search.');
     }
     super(null, null, undefined);
-    this.searchQuery = searchQuery
-      .trim()
-      .replace(/^['"]/, '')
-      .replace(/['"]$/, '')
+    this.searchQuery = searchedText(searchQuery.trim().replace(/^['"]/, '').replace(/['"]$/, ''))
       .replaceAll("'", "''")
       .replaceAll('"', '""');
   }

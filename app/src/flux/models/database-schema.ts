@@ -49,7 +49,7 @@ const FIXED_TABLES = [
 ];
 
 function fullTextTable(name: string, columns: string): string {
-  return `CREATE VIRTUAL TABLE IF NOT EXISTS \`${name}\` USING fts5(tokenize = 'porter unicode61', content_id UNINDEXED, ${columns})`;
+  return `CREATE VIRTUAL TABLE IF NOT EXISTS \`${name}\` USING fts5(tokenize = 'porter unicode61 remove_diacritics 2', content_id UNINDEXED, ${columns})`;
 }
 
 /**

@@ -37,7 +37,7 @@ beforeAll(async () => {
     'INSERT INTO ContactSearch (content_id, content) VALUES (?, ?)',
   );
   for (const { id, name, email } of contacts) insert.run(id, `${name} ${email}`);
-  const groups = ['Family', 'famous', 'Club', 'fam 3', 'fam 4', 'fam 5'];
+  const groups = ['Fámily', 'famous', 'Club', 'fam 3', 'fam 4', 'fam 5'];
   database.persist(...groups.map((name, index) => new ContactGroup({ id: `${index}`, name })));
   ({ ContactStore } = await import('./contact-store'));
 });
@@ -80,7 +80,7 @@ it('lets packages add to what is found', async () => {
 
 it('finds the first groups whose name begins so', async () => {
   expect(names(await ContactStore.searchContactGroups('FAM'))).toEqual([
-    ...['Family', 'famous', 'fam 3', 'fam 4'],
+    ...['Fámily', 'famous', 'fam 3', 'fam 4'],
   ]);
 });
 

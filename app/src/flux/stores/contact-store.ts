@@ -1,6 +1,7 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { ComponentRegistry } from '../../registries/component-registry';
 import { readCard } from '../../utils/card-facts';
+import { plainLetters } from '../../utils/searched-text';
 import { Contact } from '../models/contact';
 import { ContactGroup } from '../models/contact-group';
 import type { ModelQuery } from '../models/query';
@@ -44,10 +45,10 @@ class ContactStoreClass extends QuenbyStore {
 
   /** Those whose name begins with the text. */
   async searchContactGroups(text: string): Promise<readonly ContactGroup[]> {
-    const start = text.toLowerCase();
+    const start = plainLetters(text);
     if (!start) return [];
     const groups = await DatabaseStore.findAll(ContactGroup);
-    return groups.filter(({ name }) => name.toLowerCase().startsWith(start)).slice(0, MOST_GROUPS);
+    return groups.filter(({ name }) => plainLetters(name).startsWith(start)).slice(0, MOST_GROUPS);
   }
 
   isValidContact(contact: unknown): boolean {
@@ -95,7 +96,7 @@ export const ContactStore = new ContactStoreClass();
 /** Who types the address of somebody's home does not mean the one at work. */
 function withFittingAddress(contact: Contact, wanted: string): Contact {
   const { name, email, info } = contact;
-  const fits = (text = '') => text.toLowerCase().includes(wanted);
+  const fits = (text = '') => plainLetters(text).includes(plainLetters(wanted));
   const vcf: unknown = info?.vcf;
   if (!wanted || fits(email) || fits(name) || typeof vcf !== 'string') return contact;
   const fitting = readCard(vcf)?.emails.find(fits);

@@ -8,6 +8,7 @@ import { readCard } from '../../utils/card-facts';
 import { WorkInSlices } from '../../utils/work-in-slices';
 import type { BrowserDatabase } from '../browser-database';
 import {
+  peopleText,
   removeSearchRowStatements,
   searchRow,
   searchRowStatements,
@@ -163,7 +164,7 @@ const OTHERS: Readonly<Record<string, Searchable>> = {
     table: 'ContactSearch',
     insert: ({ id, name, email, info }) => ({
       sql: 'INSERT INTO ContactSearch (content_id, content) VALUES (?, ?)',
-      values: [id, readCard(info?.vcf ?? '')?.words || [name, email].filter(Boolean).join(' ')],
+      values: [id, readCard(info?.vcf ?? '')?.words || peopleText([{ name, email }])],
     }),
   },
   Event: {

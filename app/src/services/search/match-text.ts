@@ -1,4 +1,4 @@
-import { separateSigns } from '../../utils/separate-signs';
+import { searchedText } from '../../utils/searched-text';
 import {
   SearchQueryExpressionVisitor,
   describe,
@@ -60,7 +60,7 @@ export class MatchQueryExpressionVisitor extends SearchQueryExpressionVisitor<st
   }
 
   override visitText({ token }: TextQueryExpression): void {
-    this.result = separateSigns(token.s).replaceAll('"', '""');
+    this.result = searchedText(token.s).replaceAll('"', '""');
   }
 
   override visitUnread(node: UnreadStatusQueryExpression): void {

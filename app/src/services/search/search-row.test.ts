@@ -28,7 +28,7 @@ it('holds what a person may search a conversation for', () => {
     subject: 'Re: Lunch\nLunch',
     to_: 'ann@example.org Cem cem@example.org',
     from_: 'Bob bob@example.org',
-    categories: 'inbox Entwürfe.Work',
+    categories: 'inbox Entwurfe.Work',
     body: 'With pleasure\nNoon?',
   });
   const long = { ...answer, text: 'x'.repeat(59_998) };

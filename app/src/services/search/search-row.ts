@@ -1,6 +1,6 @@
 import type { SqlValue, Statement } from '../../flux/models/database-rows';
 import { folderName } from '../../utils/folder-name';
-import { separateSigns } from '../../utils/separate-signs';
+import { searchedText } from '../../utils/searched-text';
 import { visibleText } from './visible-text';
 
 /** The search keeps no more of a whole conversation. */
@@ -51,11 +51,11 @@ export function searchRow(
   // Not the server's name: "in:inbox" would find all folders that a server keeps below the inbox.
   const folders = categories.map(({ role, path }) => role || folderName(path));
   return {
-    subject: separateSigns(distinct(newestFirst.map(({ subject }) => subject)).join('\n')),
+    subject: searchedText(distinct(newestFirst.map(({ subject }) => subject)).join('\n')),
     to_: peopleText(newestFirst.flatMap(({ to, cc, bcc }) => [...to, ...cc, ...bcc])),
     from_: peopleText(newestFirst.flatMap(({ from }) => from)),
-    categories: separateSigns(folders.join(' ')),
-    body: separateSigns([...texts.values()].join('\n').slice(0, LONGEST_SEARCH_TEXT)),
+    categories: searchedText(folders.join(' ')),
+    body: searchedText([...texts.values()].join('\n').slice(0, LONGEST_SEARCH_TEXT)),
   };
 }
 
@@ -114,9 +114,10 @@ export function removeSearchRowStatements(
   ];
 }
 
-function peopleText(people: readonly SearchedPerson[]): string {
+/** What the search finds people by. */
+export function peopleText(people: readonly SearchedPerson[]): string {
   const texts = people.flatMap(({ name = '', email = '' }) => [name, email]);
-  return separateSigns(distinct(texts).join(' '));
+  return searchedText(distinct(texts).join(' '));
 }
 
 function distinct(texts: readonly string[]): string[] {
