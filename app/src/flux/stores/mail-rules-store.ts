@@ -18,6 +18,7 @@ import { Actions } from '../actions';
 import type { Message } from '../models/message';
 import { generateTempId } from '../models/utils/temporary-ids';
 import { CategoryStore } from './category-store';
+import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 
 const RULES = 'MailRules-V2';
