@@ -23,7 +23,7 @@ const tip = () => page.locator('.tutorial-tip-contents');
 const search = () => page.locator('.thread-search-bar [role=searchbox]');
 const seen = () => page.evaluate(() => AppEnv.config.get('core.tutorial.seen'));
 
-it('explains one control after the other, until each is understood', async () => {
+it('explains a control until it is understood', async () => {
   await dot().waitFor();
   expect(await dot().count()).toBe(1);
 
@@ -81,10 +81,4 @@ it('explains one control after the other, until each is understood', async () =>
   await page.getByRole('button', { name: 'Got it!' }).click();
   await expect.poll(() => dot().count()).toBe(0);
   expect(await seen()).toEqual(['ThreadSearchBar']);
-
-  // The field has its focus back, and its suggestions lie above the list.
-  await page.keyboard.press('Escape');
-  await page.getByText('Hello', { exact: true }).first().click();
-  await dot().waitFor();
-  expect(await dot().count()).toBe(1);
 });

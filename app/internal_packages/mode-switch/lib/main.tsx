@@ -1,23 +1,15 @@
-import { HasTutorialTip } from 'quenby-component-kit';
-import { ComponentRegistry, WorkspaceStore, localized } from 'quenby-exports';
+import { ComponentRegistry, WorkspaceStore } from 'quenby-exports';
 import { ModeToggle } from './mode-toggle';
 
-const ToggleWithTip = HasTutorialTip(ModeToggle, {
-  title: localized('Compose with context'),
-  instructions: localized(
-    'Quenby shows you everything about your contacts right inside your inbox. See LinkedIn profiles, Twitter bios, message history, and more.',
-  ),
-});
-
 /** The same button in the toolbar of another sheet. There is one component for each name. */
-const ToggleOfConversation = Object.assign(() => <ToggleWithTip />, {
+const ToggleOfConversation = Object.assign(() => <ModeToggle />, {
   displayName: 'ModeToggleList',
   containerRequired: false,
 });
 
 export function activate(): void {
   const { Thread, Threads } = WorkspaceStore.Sheet;
-  ComponentRegistry.register(ToggleWithTip, {
+  ComponentRegistry.register(ModeToggle, {
     location: Threads!.Toolbar.Right,
     modes: ['split', 'splitVertical'],
   });
@@ -28,6 +20,6 @@ export function activate(): void {
 }
 
 export function deactivate(): void {
-  ComponentRegistry.unregister(ToggleWithTip);
+  ComponentRegistry.unregister(ModeToggle);
   ComponentRegistry.unregister(ToggleOfConversation);
 }
