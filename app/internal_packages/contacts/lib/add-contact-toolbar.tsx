@@ -1,15 +1,11 @@
 import { BindGlobalCommands, useStores } from 'quenby-component-kit';
 import { AccountStore, Actions, localized } from 'quenby-exports';
+import { accountInView } from './account-in-view';
 import { ContactIcon } from './contact-icons';
 import { Store } from './contacts-window-store';
 import { showGPeopleReadonlyNotice } from './gpeople-readonly-notice';
 
 const STORES = [Store, AccountStore];
-
-const accountInView = () => {
-  const perspective = Store.perspective();
-  return 'accountId' in perspective ? AccountStore.accountForId(perspective.accountId) : undefined;
-};
 
 function addContact() {
   const account = accountInView();

@@ -63,7 +63,7 @@ vi.mock('quenby-exports', async () => {
     ...(await import('../../../src/intl')),
     Utils: await import('../../../src/flux/models/utils'),
     ContentLines: await import('../../../src/utils/content-lines'),
-    AccountStore: { accountForId: () => ({ label: 'Work', provider: 'imap' }) },
+    AccountStore: { accountForId: (id: string) => ({ id, label: 'Work', provider: 'imap' }) },
     Actions: { queueTask, setFocus },
     mayDiscardChanges,
     TypedForm: (await import('../../../src/services/unsaved-forms')).TypedForm,

@@ -9,6 +9,7 @@ import {
   type Contact,
 } from 'quenby-exports';
 import { useEffect, useMemo, useState } from 'react';
+import { accountInView } from './account-in-view';
 import { ContactDetailEdit } from './contact-detail-edit';
 import { ContactDetailRead } from './contact-detail-read';
 import type { ContactFormData } from './contact-form-data';
@@ -116,8 +117,8 @@ function ShownContact({ contact }: { readonly contact: Contact }) {
 
 function NewContact() {
   const [contact] = useState(() => {
-    const perspective = Store.perspective();
-    return 'accountId' in perspective ? emptyContactForAccountId(perspective.accountId) : null;
+    const account = accountInView();
+    return account ? emptyContactForAccountId(account.id) : null;
   });
   return contact && <ContactEditor contact={contact} />;
 }

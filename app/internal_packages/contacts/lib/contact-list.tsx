@@ -15,6 +15,7 @@ import {
   type Contact,
 } from 'quenby-exports';
 import { useRef, useState, type DragEvent, type MouseEvent } from 'react';
+import { accountInView } from './account-in-view';
 import { showContactMenu } from './contact-list-context-menu';
 import { Store } from './contacts-window-store';
 import {
@@ -140,8 +141,8 @@ function importDropped({ dataTransfer }: DragEvent): void {
   if (dataTransfer.files.length === 0) return;
   // Of others, such as tables, the import says that there are no contacts in them.
   const files = [...dataTransfer.files].filter(({ name }) => VCARD_FILE.test(name));
-  const perspective = Store.perspective();
-  if (!('accountId' in perspective)) {
+  const account = accountInView();
+  if (!account) {
     tell(
       localized('Select an Account'),
       localized('Please select a specific account from the sidebar before importing contacts.'),
@@ -150,6 +151,6 @@ function importDropped({ dataTransfer }: DragEvent): void {
   }
   const { pathOf } = Platform.filesBridge;
   void Promise.all(files.map(file => pathOf(file, file.name))).then(paths =>
-    importContactsFromPaths(paths, perspective.accountId),
+    importContactsFromPaths(paths, account.id),
   );
 }
