@@ -76,6 +76,9 @@ function InitialPreferencesOptions({ account, config }: OptionsProps) {
     const { mode, template } = defaultPreferences(account.provider, Platform.isMac(), templates);
     AppEnv.config.set('core.workspace.mode', mode);
     AppEnv.config.set('core.keymapTemplate', template);
+    // Beside the message, for which most screens have no room to spare. Its button in the toolbar shows it.
+    const id = 'MessageListSidebar';
+    AppEnv.config.set('core.workspace.hiddenLocations', { [id]: { id } });
   }, []);
   return (
     <div className="options">
