@@ -1,10 +1,16 @@
-import { Platform, type SchemaNode } from 'quenby-exports';
+import { HAS_HOSTED_SERVICE, Platform, type SchemaNode } from 'quenby-exports';
 
-/** Without the settings that mean nothing in this browser. */
+/** The hosted service brings back snoozed mail, and counts who opens a message. Without one they do nothing. */
+const NEED_SERVICE = ['unsnoozeToTop', 'enabledForRepeatedTrackingEvents'];
+const BADGE = ['countBadge', 'countBadgeAllAccounts'];
+
+/** Without the settings that mean nothing here. */
 export function notificationsSchemaFor(notifications: SchemaNode): SchemaNode {
-  if (!Platform.isBrowser()) return notifications;
-  const { enabledForRepeatedTrackingEvents: _, ...properties } = notifications.properties!;
-  const { countBadge: _1, countBadgeAllAccounts: _2, ...withoutBadge } = properties;
-  const canShowBadge = 'setAppBadge' in navigator;
-  return { ...notifications, properties: canShowBadge ? properties : withoutBadge };
+  const hidden = [
+    ...(HAS_HOSTED_SERVICE ? [] : NEED_SERVICE),
+    ...(Platform.isBrowser() ? ['enabledForRepeatedTrackingEvents'] : []),
+    ...(Platform.isBrowser() && !('setAppBadge' in navigator) ? BADGE : []),
+  ];
+  const shown = Object.entries(notifications.properties!).filter(([key]) => !hidden.includes(key));
+  return { ...notifications, properties: Object.fromEntries(shown) };
 }

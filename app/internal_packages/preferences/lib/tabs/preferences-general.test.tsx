@@ -80,7 +80,10 @@ it.each([true, false])('offers what the hosted service does if there is one: %s'
   render(page());
   const labels = textsOf('label').join();
   expect(labels).toContain('Check messages for spelling');
-  for (const label of ['read receipts', 'link tracking', 'for grammar', 'Grammar check language']) {
+  for (const label of [
+    ...['read receipts', 'link tracking', 'for grammar', 'Grammar check language'],
+    'when unsnoozing',
+  ]) {
     expect(labels.includes(label), label).toBe(isThere);
   }
 });
