@@ -70,6 +70,11 @@ function signInScreen(initialError: unknown): Promise<never> {
   });
   bootElement('portal-signin').hidden = false;
   button.focus();
+  // Who has just made their account has nothing to decide here.
+  if (location.hash === '#sign-in') {
+    history.replaceState(null, '', '/');
+    button.click();
+  }
   return new Promise(() => {});
 }
 

@@ -26,7 +26,7 @@ it('lets whoever has started the service become its first person', async () => {
   await browser.submit(typed);
   expect(browser.page).toContain('Check your username and password. (IMAP: ');
   await browser.submit({ ...typed, 'mailbox-password': 'ann-secret' });
-  expect(browser.address).toBe(`${bed.site}/`);
+  expect(browser.address).toBe(`${bed.site}/#sign-in`);
 
   expect((await bed.request(`GET ${new URL(link).pathname}`)).status).toBe(404);
   const ann = await bed.signIn({ email: 'ann@example.org', password: 'for the service' });

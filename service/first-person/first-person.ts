@@ -54,7 +54,7 @@ export async function addFirstPerson(exchange: Exchange): Promise<void> {
       return added;
     });
     service.portal.signIn(response, person.id);
-    redirect(response, '/');
+    redirect(response, '/#sign-in');
   } catch (error) {
     if (!(error instanceof NotAccepted)) throw error;
     answerWithForm(exchange, form, error);

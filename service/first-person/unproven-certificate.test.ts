@@ -24,7 +24,7 @@ it('uses a mail server for whose certificate only the person vouches', async () 
   await browser.submit({ ...typed, 'trusted-certificate': fingerprint.replace(/^../, '00') });
   expect(browser.page).toContain('Certificate Error (IMAP: ');
   await browser.submit({ ...typed, 'trusted-certificate': fingerprint });
-  expect(browser.address).toBe(`${bed.site}/`);
+  expect(browser.address).toBe(`${bed.site}/#sign-in`);
 
   const ann = await bed.signIn({ email: 'ann@example.org', password: 'for the service' });
   const id = await bed.mailboxOf(ann);
