@@ -163,7 +163,7 @@ it('leads a newcomer with keys and clicks from the address to the inbox', async 
   await expect
     .poll(() => field(page, 'Incoming Mail', 'Server:').inputValue())
     .toBe('imap.fieldwork.example');
-  expect(await page.getByRole('alert').innerText()).toContain('Unable to connect to the server');
+  expect(await page.getByRole('alert').innerText()).toContain('Check its spelling');
   await enterServer(page, 'Incoming Mail', server.imap);
   await enterServer(page, 'Outgoing Mail', server.smtp);
   const button = page.getByRole('button', { name: 'Connect Account' });

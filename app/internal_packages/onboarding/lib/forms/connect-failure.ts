@@ -49,7 +49,10 @@ export function outcomeOfFailure(
     ? wishAfterRefusal(account, refusingProtocol(englishWordsOf(error)))
     : showsServers && wishWithoutServer(account);
   const saysMore = isBasicPage && !isReconnecting && isRefusal;
-  const advice = wish || (saysMore && adviceFor(isOtherProvider));
+  const advice =
+    wish ||
+    (saysMore && adviceFor(isOtherProvider)) ||
+    (showsServers && isUnknownDomain(error, account) && adviceForUnknownDomain());
   const failure = {
     errorMessage: advice || error.message,
     errorFieldNames: fieldsToBlame(englishWordsOf(error)),
@@ -65,6 +68,14 @@ function adviceFor(isOtherProvider: boolean): string {
       )
     : localized('Could not sign in. Check the email address and password of your Kestova mailbox.');
 }
+
+/** Nobody has typed a server yet, and the address may have a letter wrong. */
+function isUnknownDomain(error: Error, { mailHosts }: FailedAccount): boolean {
+  return mailHosts.length === 0 && /unable to connect/i.test(englishWordsOf(error));
+}
+
+const adviceForUnknownDomain = () =>
+  localized('No mail server was found for your address. Check its spelling, and your connection.');
 
 function fieldsToBlame(words: string): readonly string[] {
   if (!words.includes('Authentication Error')) return [];
