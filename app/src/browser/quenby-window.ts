@@ -108,8 +108,8 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
     else this.once('window:loaded', callback);
   }
 
-  sendMessage(message: string, detail?: unknown) {
-    this.waitForLoad(() => this.hostWindow.send(message, detail));
+  sendMessage(message: string, ...details: unknown[]) {
+    this.waitForLoad(() => this.hostWindow.send(message, ...details));
   }
 
   /** The page dispatches the command to whatever has the focus in it. */

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import type { DesktopHost } from '../../../host/contract';
 import { routeUrl } from './url-routing';
 import type { WindowManager } from './window-manager';
 
@@ -7,8 +8,12 @@ const main = {
   sendMessage: (...message: unknown[]) => done.push(message),
   showWhenLoaded: () => done.push(['show']),
 };
+const messageBox = vi.fn();
+const allow = vi.fn();
+const host = { dialogs: { messageBox }, files: { allow } } as unknown as DesktopHost;
 const route = (url: string, window?: typeof main) =>
   routeUrl(url, {
+    host,
     windowManager: { get: () => window } as unknown as WindowManager,
     notificationService: {
       handleWindowsToastXMLProtocolAction: (host, query) => done.push([host, query.get('id')]),
@@ -41,4 +46,21 @@ it('drops links while nobody has an account', () => {
   expect(console.log).toHaveBeenCalledWith(
     'Ignoring URL - main window is not available, user may not be authed.',
   );
+});
+
+it('asks before a link takes files along', async () => {
+  const offer =
+    'mailto:?subject=Offer&attach=file:///tmp/A%2520b.odt&attach=/tmp/x/../C+%26.pdf&attach=d';
+  messageBox.mockResolvedValueOnce({ response: 0 });
+  route(offer, main);
+  await vi.waitFor(() => expect(messageBox).toHaveBeenCalledOnce());
+  expect(messageBox.mock.calls[0]![0].detail).toBe('/tmp/A b.odt\n/tmp/C+&.pdf');
+  await Promise.resolve();
+  expect([done, allow.mock.calls]).toEqual([[], []]);
+
+  messageBox.mockResolvedValueOnce({ response: 1 });
+  route(offer, main);
+  const paths = ['/tmp/A b.odt', '/tmp/C+&.pdf'];
+  await vi.waitFor(() => expect(done).toEqual([['mailto', offer, paths]]));
+  expect(allow.mock.calls.flat()).toEqual(paths);
 });

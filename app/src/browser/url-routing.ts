@@ -1,8 +1,11 @@
+import type { DesktopHost } from '../../../host/contract';
 import type { NotificationService } from './desktop/notification-ipc';
+import { mayAttach, offeredFiles } from './offered-files';
 import { MAIN_WINDOW } from './window-kinds';
 import type { WindowManager } from './window-manager';
 
 interface LinkReceivers {
+  readonly host: Pick<DesktopHost, 'dialogs' | 'files'>;
   readonly windowManager: Pick<WindowManager, 'get'>;
   readonly notificationService: Pick<NotificationService, 'handleWindowsToastXMLProtocolAction'>;
 }
@@ -11,7 +14,8 @@ interface LinkReceivers {
  * Brings a link to where it is understood. Anybody can send us one, web pages included: what it
  * leads to must never do more than show something.
  */
-export function routeUrl(url: string, { windowManager, notificationService }: LinkReceivers) {
+export function routeUrl(url: string, receivers: LinkReceivers) {
+  const { host: desktop, windowManager, notificationService } = receivers;
   let link: URL;
   try {
     link = new URL(url);
@@ -25,7 +29,11 @@ export function routeUrl(url: string, { windowManager, notificationService }: Li
     return;
   }
   if (link.protocol === 'mailto:') {
-    main.sendMessage('mailto', url);
+    const paths = offeredFiles(link);
+    if (paths.length === 0) main.sendMessage('mailto', url);
+    else {
+      void mayAttach(desktop, paths).then(may => may && main.sendMessage('mailto', url, paths));
+    }
     return;
   }
   if (link.protocol !== 'quenby:') {

@@ -183,6 +183,10 @@ it.each([
   ],
   ['mailto:a@x.example?subject=R%26D&from=b@x.example', { to: ['a@x.example'], subject: 'R&D' }],
   ['mailto:a@x.example?subject=a&b=c%2Fd', { to: ['a@x.example'], subject: 'a&b=c%2Fd' }],
+  [
+    'mailto:?subject=Offer&attach=file:///tmp/Offer.odt&attach=/b&body=Hi',
+    { to: [], subject: 'Offer', body: 'Hi' },
+  ],
   ['mailto:a@x.example?subject=50% off', { to: ['a@x.example'], subject: '50% off' }],
   ['mailto:?body=<b>one</b>%0D%0Atwo', { to: [], body: '&lt;b&gt;one&lt;/b&gt;<br>two' }],
 ])('reads %s', async (link, expected) => {

@@ -70,7 +70,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       newDrafts.composeNewDraftToRecipient(contact),
     );
     this.listenTo(Actions.composeForLinkOf, (message, link) =>
-      newDrafts.composeForLink(link, message),
+      newDrafts.composeForLink(link, { message }),
     );
     this.listenTo(Actions.sendQuickReply, (context, text) =>
       newDrafts.sendQuickReply(context, text),
@@ -94,7 +94,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
       answerAboutDepartingMail();
     }
-    ipcBridge.on('mailto', (_event, link: string) => void newDrafts.composeForLink(link));
+    ipcBridge.on('mailto', (_event, link: string, paths?: readonly string[]) => {
+      void newDrafts.composeForLink(link, { paths });
+    });
     ipcBridge.on('mailfiles', (_event, paths: readonly string[]) =>
       newDrafts.composeWithFiles(paths),
     );

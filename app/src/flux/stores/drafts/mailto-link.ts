@@ -8,7 +8,7 @@ export interface MailtoLink {
 }
 
 const LINK = /mailto:\/*([^?&]*)([\s\S]*)/i;
-const FIELD = /[?&](subject|body|cc|to|from|bcc)\s*=/gi;
+const FIELD = /[?&](subject|body|cc|to|from|bcc|attach)\s*=/gi;
 
 /**
  * Reads a link as programs and pages write it, which is not always by the rules: text that is not
@@ -27,8 +27,8 @@ export function parseMailto(url: string): MailtoLink {
     const isPlain = /[?&]/.test(value);
     fields[name!.toLowerCase()] = isPlain ? value : decoded(value, decodeURIComponent);
   });
-  // Nobody but the person decides who sends their mail.
-  const { from: _, ...wanted } = fields;
+  // Nobody but the person decides who sends their mail, and which of their files go along.
+  const { from: _, attach: _files, ...wanted } = fields;
   return wanted;
 }
 

@@ -35,6 +35,13 @@ interface NewMessageOptions {
 /** Whoever forwards a message that has not been fetched yet waits for it. */
 const LONGEST_FETCH_MS = 10_000;
 
+interface LinkOrigin {
+  /** It has the link, unless that comes from another program. */
+  readonly message?: Message;
+  /** What the other program wants to send, with the person's consent. */
+  readonly paths?: readonly string[];
+}
+
 interface DraftsOfWindow {
   openWindow(headerMessageId: string, options?: { readonly newDraft: boolean }): Promise<void>;
   send(headerMessageId: string): Promise<void>;
@@ -101,12 +108,11 @@ export class NewDrafts {
     });
   }
 
-  /** @param message has the link, unless it comes from another program */
-  async composeForLink(link: string, message?: Message): Promise<void> {
+  async composeForLink(link: string, { message, paths = [] }: LinkOrigin): Promise<void> {
     if (tellOfFullDisk()) return;
     const draft = await DraftFactory.createDraftForMailto(link, message);
     try {
-      await this._finalizeAndPersistNewMessage(draft, { popout: true });
+      await this.openWithFiles(draft, paths);
     } catch (error) {
       void AppEnv.showErrorDialog(String(error));
     }
@@ -114,12 +120,15 @@ export class NewDrafts {
 
   composeWithFiles(paths: readonly string[]): Promise<void> {
     return this.once(`new with ${paths.join()}`, async () => {
-      const draft = await DraftFactory.createDraft();
-      const { headerMessageId } = await this._finalizeAndPersistNewMessage(draft);
-      // Also when one of them could not be attached: the person has been told.
-      await Promise.all(paths.map(source => attachFromDisk({ headerMessageId, source })));
-      await this.drafts.openWindow(headerMessageId);
+      await this.openWithFiles(await DraftFactory.createDraft(), paths);
     });
+  }
+
+  private async openWithFiles(draft: Message, paths: readonly string[]): Promise<void> {
+    const { headerMessageId } = await this._finalizeAndPersistNewMessage(draft);
+    // Also when one of them could not be attached: the person has been told.
+    await Promise.all(paths.map(source => attachFromDisk({ headerMessageId, source })));
+    await this.drafts.openWindow(headerMessageId);
   }
 
   /** Whoever clicks twice wants one draft. */

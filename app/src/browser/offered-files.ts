@@ -1,0 +1,37 @@
+import { isAbsolute, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { DesktopHost } from '../../../host/contract';
+import { localized } from '../intl';
+
+/** What a link wants to have attached, as office programs and scanners write it: "mailto:?attach=/tmp/Offer.odt". */
+export function offeredFiles({ search }: URL): string[] {
+  // In such links it is no blank.
+  const fields = new URLSearchParams(search.replaceAll('+', '%2B'));
+  return fields.getAll('attach').flatMap(place => {
+    try {
+      const path = /^file:/i.test(place) ? fileURLToPath(place) : place;
+      // Whoever is asked about it must see where it really leads.
+      return isAbsolute(path) ? [resolve(path)] : [];
+    } catch {
+      return [];
+    }
+  });
+}
+
+/** Opens them to the pages if the person agrees: a web page can write such a link, too. */
+export async function mayAttach(
+  { dialogs, files }: Pick<DesktopHost, 'dialogs' | 'files'>,
+  paths: readonly string[],
+): Promise<boolean> {
+  const { response } = await dialogs.messageBox({
+    type: 'question',
+    message: localized('Attach to a new message?'),
+    detail: paths.join('\n'),
+    buttons: [localized('Cancel'), localized('Attach File')],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  if (response !== 1) return false;
+  for (const path of paths) files.allow(path);
+  return true;
+}
