@@ -31,6 +31,11 @@ it('holds what a person may search a conversation for', () => {
     categories: 'inbox Entwurfe.Work',
     body: 'With pleasure\nNoon?',
   });
-  const long = { ...answer, text: 'x'.repeat(59_998) };
-  expect(searchRow([], [long, lunch]).body.slice(-3)).toBe('x\nN');
+  const series = Array.from({ length: 500 }, (_, part) => ({
+    ...{ ...lunch, hMsgId: `${part}` },
+    text: `> Noon?\npart${part} ${'x'.repeat(59_000)}`,
+  }));
+  const { body } = searchRow([], series);
+  expect(body.match(/part\d+/g)).toHaveLength(500);
+  expect([body.length < 1_001_000, body.includes('Noon')]).toEqual([true, false]);
 });

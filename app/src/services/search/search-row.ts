@@ -3,8 +3,10 @@ import { folderName } from '../../utils/folder-name';
 import { searchedText } from '../../utils/searched-text';
 import { visibleText } from './visible-text';
 
-/** The search keeps no more of a whole conversation. */
+/** The search keeps no more of one message. */
 export const LONGEST_SEARCH_TEXT = 60_000;
+/** Nor of a whole conversation, which is indexed anew with each message that comes. */
+const LONGEST_CONVERSATION = 1_000_000;
 
 /** The columns by which the search finds a thread. */
 export interface SearchRow {
@@ -55,7 +57,7 @@ export function searchRow(
     to_: peopleText(newestFirst.flatMap(({ to, cc, bcc }) => [...to, ...cc, ...bcc])),
     from_: peopleText(newestFirst.flatMap(({ from }) => from)),
     categories: searchedText(folders.join(' ')),
-    body: searchedText([...texts.values()].join('\n').slice(0, LONGEST_SEARCH_TEXT)),
+    body: searchedText(conversationText([...texts.values()])),
   };
 }
 
@@ -112,6 +114,14 @@ export function removeSearchRowStatements(
     { sql: 'DELETE FROM ThreadSearch WHERE rowid = ?', values: [rowNumber] },
     { sql: 'DELETE FROM EngineSearchRow WHERE threadId = ?', values: [threadId] },
   ];
+}
+
+/** Of a very long one the beginning of each message, without what it quotes of the others. */
+function conversationText(texts: readonly string[]): string {
+  const all = texts.join('\n');
+  if (all.length <= LONGEST_CONVERSATION) return all;
+  const share = Math.floor(LONGEST_CONVERSATION / texts.length);
+  return texts.map(text => text.replace(/^>.*\n?/gm, '').slice(0, share)).join('\n');
 }
 
 /** What the search finds people by. */
