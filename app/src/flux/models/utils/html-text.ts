@@ -1,3 +1,5 @@
+import { withReadStyles, withUnreadStyles } from '../../../services/unread-styles';
+
 /** The text that a person would read in a piece of HTML, without its styles and scripts. */
 export function extractTextFromHtml(
   html: string | null | undefined,
@@ -5,9 +7,9 @@ export function extractTextFromHtml(
 ): string {
   if (!html?.trim()) return '';
   const source = maxLength && html.length > maxLength ? html.slice(0, maxLength) : html;
-  const { body } = new DOMParser().parseFromString(source, 'text/html');
+  const { body } = new DOMParser().parseFromString(withUnreadStyles(source), 'text/html');
   for (const element of body.querySelectorAll('style, script')) element.remove();
-  return (body.textContent ?? '').trim();
+  return withReadStyles(body.textContent ?? '').trim();
 }
 
 /** Text as it can stand anywhere in HTML, in plain ASCII. */
