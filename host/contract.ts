@@ -223,6 +223,7 @@ export interface HostSecrets {
   /** Whether the desktop offers a secret service that answers. */
   isAvailable(): Promise<boolean>;
   encrypt(text: string): Promise<Uint8Array>;
+  /** Rejects with `OtherKey` when the keyring is open, and its key is not the one. */
   decrypt(bytes: Uint8Array): Promise<string>;
 }
 

@@ -9,6 +9,9 @@ const TAG_BYTES = 16;
 /** Callers wait for this answer before they show anything. */
 const PROBE_LIMIT_MS = 2000;
 
+/** What the open keyring cannot read may be for another one: each desktop has its own. */
+export class OtherKey extends Error {}
+
 /**
  * Encrypts what must not lie on disk in clear. The key lives in the desktop's keyring and, once
  * read, in this process's memory; never beside the data.
@@ -31,13 +34,13 @@ export class SecretStore implements HostSecrets {
   async decrypt(bytes: Uint8Array): Promise<string> {
     const sealed = Buffer.from(bytes);
     if (!sealed.subarray(0, FORMAT.length).equals(FORMAT)) {
-      throw new Error('These bytes were not encrypted by Quenby');
+      throw new OtherKey('These bytes were not encrypted by Quenby');
     }
     for (const key of await this.loadKeys()) {
       const text = open(sealed.subarray(FORMAT.length), key);
       if (text !== null) return text;
     }
-    throw new Error("The keyring's key does not fit these bytes");
+    throw new OtherKey("The keyring's key does not fit these bytes");
   }
 
   /** Asked once; a failure (a keyring left locked) is asked again by the next caller. */

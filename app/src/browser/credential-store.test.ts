@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { HostSecrets } from '../../../host/contract';
+import { OtherKey } from '../../../host/secrets/secret-store';
 import type { StoredCredentials } from './config-persistence-manager';
 import { CredentialStore } from './credential-store';
 
@@ -7,6 +8,7 @@ import { CredentialStore } from './credential-store';
 class Keyring implements HostSecrets {
   key = 'old';
   isLocked = false;
+  questions = 0;
   isThere = true;
 
   isAvailable = async () => this.isThere;
@@ -19,7 +21,8 @@ class Keyring implements HostSecrets {
 
   async decrypt(bytes: Uint8Array) {
     const [key, ...text] = Buffer.from(bytes).toString().split(':');
-    if (this.isLocked || key !== this.key) throw new Error('The key does not fit');
+    if (this.isLocked) throw new Error(`Refused ${++this.questions} times`);
+    if (key !== this.key) throw new OtherKey('The key does not fit');
     return text.join(':');
   }
 }
@@ -79,4 +82,22 @@ it('does not take a locked keyring for a lost key', async () => {
   keyring.isLocked = true;
   await store.change({ set: { b: '2' } });
   expect(await store.read()).toEqual({ a: '1', b: '2' });
+});
+
+it('knows the passwords on each of two desktops, whose keyrings differ', async () => {
+  await store.change({ set: { a: 'gnome', b: '1' } });
+  keyring.key = 'kde';
+  await store.change({ set: { a: 'kde' } });
+  keyring.key = 'old';
+  expect(await store.read()).toEqual({ a: 'gnome', b: '1' });
+  await store.change({ set: { c: '2' }, remove: ['b'] });
+  expect(await store.read()).toEqual({ a: 'gnome', c: '2' });
+  keyring.key = 'kde';
+  await store.change({ set: { d: '3' } });
+  expect(await store.read()).toEqual({ a: 'kde', d: '3' });
+  expect(config.settings.unreadableCredentials).toHaveLength(1);
+
+  keyring.isLocked = true;
+  expect(await store.read()).toEqual({});
+  expect(keyring.questions).toBe(1);
 });

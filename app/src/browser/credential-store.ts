@@ -1,4 +1,5 @@
 import type { HostSecrets } from '../../../host/contract';
+import { OtherKey } from '../../../host/secrets/secret-store';
 import { isHash } from '../flux/models/utils/plain-objects';
 import { localized } from '../intl';
 import type { CredentialChange, Credentials } from '../platform/application-requests';
@@ -8,6 +9,12 @@ import type { ConfigPersistenceManager, StoredCredentials } from './config-persi
 interface StoredBytes {
   readonly type: 'Buffer';
   readonly data: readonly number[];
+}
+
+interface ReadCredentials {
+  readonly credentials: Credentials;
+  /** What else is stored: for other keyrings, as far as we know. */
+  readonly others: readonly unknown[];
 }
 
 /**
@@ -24,7 +31,7 @@ export class CredentialStore {
 
   /** Empty when the stored value cannot be read. */
   async read(): Promise<Credentials> {
-    return (await this.decrypt()) ?? {};
+    return (await this.decrypt())?.credentials ?? {};
   }
 
   /** Resolves when the file holds the change. A failed change keeps none from its turn. */
@@ -42,41 +49,46 @@ export class CredentialStore {
   private async apply({ set = {}, remove = [] }: CredentialChange) {
     const obstacle = await this.obstacle();
     if (obstacle) throw new Error(obstacle);
-    const present = await this.decryptForChange();
+    const { credentials: present, others } = await this.decryptForChange();
     const next = Object.entries({ ...present, ...set }).filter(([name]) => !remove.includes(name));
     const bytes = await this.secrets.encrypt(JSON.stringify(Object.fromEntries(next)));
     const credentials: StoredBytes = { type: 'Buffer', data: [...bytes] };
-    this.config.setCredentials({
-      credentials,
-      ...(!present && { unreadableCredentials: this.withUnreadable() }),
-    });
+    this.config.setCredentials({ credentials, unreadableCredentials: others });
   }
 
-  /** Null when there is something that cannot be read. */
-  private async decryptForChange(): Promise<Credentials | null> {
+  private async decryptForChange(): Promise<ReadCredentials> {
     const present = await this.decrypt();
     if (present) return present;
     // Perhaps the keyring was only locked. When it opens for this, the old value can be read too.
     await this.secrets.encrypt('');
-    return this.decrypt();
+    return (await this.decrypt()) ?? { credentials: {}, others: this.stored() };
   }
 
-  private async decrypt(): Promise<Credentials | null> {
-    const bytes = bytesOf(this.config.settings.credentials);
-    if (!bytes) return {};
-    try {
-      return credentialsIn(await this.secrets.decrypt(bytes));
-    } catch (error) {
-      console.error('Quenby encountered an error reading passwords from the keychain.');
-      console.error(error);
-      return null;
+  /** Null when there is something, and nothing that can be read. */
+  private async decrypt(): Promise<ReadCredentials | null> {
+    const stored = this.stored();
+    if (stored.length === 0) return { credentials: {}, others: [] };
+    for (const one of stored.toReversed()) {
+      try {
+        const text = await this.secrets.decrypt(bytesOf(one)!);
+        return { credentials: credentialsIn(text), others: stored.filter(other => other !== one) };
+      } catch (error) {
+        console.error('Quenby encountered an error reading passwords from the keychain.');
+        console.error(error);
+        // While the keyring is locked, each further try would ask the person anew.
+        if (!(error instanceof OtherKey)) return null;
+      }
     }
+    return null;
   }
 
-  /** Whoever finds the lost key again finds the passwords too. */
-  private withUnreadable(): readonly unknown[] {
+  /**
+   * The newest comes last. Whoever works on two desktops has a keyring on each, and whoever finds a lost key
+   * again finds the passwords too.
+   */
+  private stored(): readonly unknown[] {
     const { credentials, unreadableCredentials = [] } = this.config.settings as StoredCredentials;
-    return [...unreadableCredentials, credentials];
+    return [...unreadableCredentials, credentials].filter(bytesOf);
   }
 }
 
