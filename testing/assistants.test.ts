@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { readdir, readFile } from 'node:fs/promises';
+import { createServer as createWebServer } from 'node:http';
 import { createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { createMCPClient } from '@ai-sdk/mcp';
@@ -273,6 +274,37 @@ it('sends a draft from another computer with its text, also when that is still t
     text: expect.stringContaining('From the train'),
     attachments: [{ filename: 'menu.txt' }],
   });
+});
+
+/** Each way in which a draft would ask for a picture. */
+const pictures = (away: string) => `
+  <style>@import "${away}/import"; .a { background: url(${away}/sheet) }
+  @media all { p { background: url(${away}/media) } }</style>
+  <p class="a">Thank you!</p><img src="${away}/logo.png?q=TULIP-4711" width="120" height="40">
+  <img srcset="${away}/set 1x"><picture><source srcset="${away}/source"><img src="cid:none"></picture>
+  <table background="${away}/table"><tr><td style="background: url(${away}/cell)">sale</td></tr></table>
+  <table><tr><td style="background: url(${away}/rest) env(none, red)">sale</td></tr></table>`;
+
+it('sends nobody what an assistant has read, before the person sends the draft', async () => {
+  const requests: string[] = [];
+  const stranger = createWebServer((request, response) => {
+    requests.push(request.url!);
+    response.end();
+  }).listen(0, '127.0.0.1');
+  await once(stranger, 'listening');
+  const body = pictures(`http://127.0.0.1:${(stranger.address() as AddressInfo).port}`);
+  await allow('read-write');
+  const { id: threadId } = await threadNamed('Keys');
+  await page.getByText('Keys', { exact: true }).first().click();
+  await page.locator('.message-subject', { hasText: 'Keys' }).waitFor();
+  await call('reply_to_thread', { threadId, body });
+  const editor = page.locator('[data-slate-editor]');
+  await editor.getByText('Thank you!').waitFor();
+  await page.waitForTimeout(1000); // for all that the editor would ask for
+  expect(requests).toEqual([]);
+  expect(await editor.locator('img:not([src])').count()).toBe(0);
+  stranger.close();
+  await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
 });
 
 it('leaves the person alone who writes in the same conversation', async () => {

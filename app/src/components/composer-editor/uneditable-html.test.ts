@@ -24,15 +24,17 @@ let drawn = 0;
 const draw = async (html: string, isQuoted: boolean) => {
   asked.length = 0;
   const last = `https://own.example/${drawn++}`;
+  // The browser asks only once for what it has seen in a style sheet.
+  const fresh = html.replaceAll(AWAY, `${AWAY}${drawn}`);
   await opened.page.evaluate(
     ([text, quoted, end]) => {
       const shown = quoted ? tested.withoutRemoteContent(text) : text;
       document.body.innerHTML = `${shown}<p style="background: url(${end})">.</p>`;
     },
-    [html, isQuoted, last] as const,
+    [fresh, isQuoted, last] as const,
   );
   await vi.waitFor(() => expect(asked).toContain(last), 10_000);
-  return asked.filter(address => address === AWAY).length;
+  return asked.filter(address => address.startsWith(AWAY)).length;
 };
 
 it.each([
@@ -43,6 +45,9 @@ it.each([
   `<ul><li style="list-style-image: image-set('${AWAY}' 1x)">a</ul>`,
   `<p style="background: var(--a,url(${AWAY}))">a</p>`,
   `<p style="--b: u\\72l(${AWAY}); background: var(--b)">a</p>`,
+  `<p style="background: url(${AWAY}) env(nothing, red)">a</p>`,
+  `<p style="background: url(${AWAY}) attr(lang type(<color>), red)">a</p>`,
+  `<p>a</p><style>@media all { p { background: url(${AWAY}) } }</style>`,
 ])('asks for nothing that %j would load', async html => {
   expect(await draw(html, false)).toBeGreaterThan(0);
   expect(await draw(html, true)).toBe(0);

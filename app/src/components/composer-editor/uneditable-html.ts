@@ -26,6 +26,7 @@ const LOCAL_ADDRESS = /^\s*(data|cid|quenby|blob):/i;
  */
 export function withoutRemoteContent(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const sheet of body.querySelectorAll('style')) sheet.remove();
   for (const element of body.querySelectorAll<HTMLElement>('*')) {
     for (const name of FetchingURLAttributes) {
       const address = element.getAttribute(name);
@@ -36,14 +37,19 @@ export function withoutRemoteContent(html: string): string {
     const style = element.getAttribute('style') ?? '';
     // The browser cannot say yet what a variable will load, and an escaped letter hides the word.
     if (/var\(|--|\\/i.test(style)) element.removeAttribute('style');
-    else if (/url|image|src/i.test(style)) removeRemoteStyles(element.style);
+    else if (/url|image|src/i.test(style)) {
+      removeRemoteStyles(element.style);
+      // Another browser may know what this one passes over, and the draft is opened there as well.
+      element.setAttribute('style', element.style.cssText);
+    }
   }
   return body.innerHTML;
 }
 
 function removeRemoteStyles(style: CSSStyleDeclaration) {
   for (const name of [...style]) {
-    if (/(url|image|image-set|src)\(/i.test(style.getPropertyValue(name)))
-      style.removeProperty(name);
+    const value = style.getPropertyValue(name);
+    // It has none yet when it is set together with others, and a part of them depends on the element.
+    if (value === '' || /(url|image|image-set|src)\(/i.test(value)) style.removeProperty(name);
   }
 }

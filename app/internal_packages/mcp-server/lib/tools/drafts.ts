@@ -11,6 +11,7 @@ import {
   SyncbackDraftTask,
   Thread,
   draftStorage,
+  withoutRemoteContent,
 } from 'quenby-exports';
 import { checkAccountAccess, isMessageAllowed, isThreadAllowed } from '../mcp-access-control';
 import { ToolRefusal, defineTool, refuseIf, type Validators } from '../tool-definition';
@@ -89,9 +90,19 @@ export function registerDraftTools(server: McpServer, z: Validators): void {
   );
 }
 
-/** What somebody else has written gets into a draft only like that. */
+/**
+ * What somebody else has written gets into a draft only like that. The composer loads the pictures of a draft: by
+ * the address of one, a mail that has tricked the assistant would get what this has read, before anybody sends.
+ */
 async function prepareAgentHTML(html: string): Promise<string> {
-  return InlineStyleTransformer.run(SanitizeTransformer.runSync(html));
+  const styled = await InlineStyleTransformer.run(SanitizeTransformer.runSync(html));
+  // Last: rules of style sheets load nothing until they stand in the elements.
+  const { body } = new DOMParser().parseFromString(withoutRemoteContent(styled), 'text/html');
+  // Empty frames would be left.
+  for (const picture of body.querySelectorAll<HTMLImageElement>('img:not([src])')) {
+    picture.replaceWith(picture.alt);
+  }
+  return body.innerHTML;
 }
 
 function contactsFrom(recipients: readonly Recipient[]): Contact[] {
