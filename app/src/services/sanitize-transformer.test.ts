@@ -144,6 +144,7 @@ describe('SanitizeTransformer', () => {
   it.each([
     ['<body>', `<body bgcolor="${colors(40)}" text="${colors(40)}">a`, 'a'],
     ['a colour field', `<input type="color" value="${colors(40)}">`, '<input type="color">'],
+    ['a field', '<input pattern="(a|a)*b" value="aaaaaaaaaaaa">', '<input value="aaaaaaaaaaaa">'],
     ['a sheet', `<style>a { color: ${colors(40)} }</style>a`, '<style></style>a'],
     ['a selector', `<style>${'&'.repeat(40_000)} { color: red }</style>a`, '<style></style>a'],
     [

@@ -53,6 +53,8 @@ function sanitized(html: string, config: Config): string {
       } else if (loadsFromHere(element, attrName, attrValue) || isDrawing(attrValue)) {
         attribute.keepAttr = false;
       }
+      // Firefox tries a field's text against it at once, for ever if the two were made for that.
+      if (attrName === 'pattern') attribute.keepAttr = false;
     });
   }
   page = null;
