@@ -186,26 +186,17 @@ export class DraftUploads extends OwedMessages {
     if (!drafts.noteCopy(hMsgId, composed.digest)) return;
     const connection = composed.bytes.length > LARGE ? uploader : server;
     const work = connection.once('task', async session => {
-      const before = await session.inFolder(folder.path, async open => {
-        // Sent while this waited for the connection. With a new copy there, nobody would see any more that another
-        // device has sent the draft or thrown it away.
-        if (this.isNeedless(hMsgId)) return undefined;
-        // Decided anew meanwhile. What was cancelled could still leave from another device.
-        if (plannedSendingOf(this.engine, stored.id)?.moment !== plannedSending?.moment) {
-          drafts.bringAtOnce(hMsgId);
-          return undefined;
-        }
-        const found = await copiesIn(open, hMsgId);
-        const leaves = Boolean(plannedSending?.moment);
-        const fate = isUnsent ? 'there' : await this.fateOf(stored, open, found, leaves);
-        return fate === 'there' ? found : fate;
-      });
+      const before = await session.inFolder(folder.path, open =>
+        this.lookBefore(open, stored, plannedSending?.moment, isUnsent),
+      );
       if (before === undefined || typeof before === 'string') return before;
-      const known = before.findLast(({ digest }) => digest === composed.digest);
+      const { found, ours } = before;
+      const known = found.findLast(({ digest }) => digest === composed.digest);
       const isNeedless = () => this.isNeedless(hMsgId);
       const isAlone = isGmail(session) && !known;
       const hasRoom =
-        !isAlone || (await makeRoom(this.engine, session, stored, folder, isNeedless));
+        !isAlone ||
+        (await makeRoom(this.engine, session, { ...stored, copies: ours }, folder, isNeedless));
       if (!hasRoom) return 'a letter';
       return session.inFolder(folder.path, async open => {
         if (isNeedless()) return undefined;
@@ -213,8 +204,8 @@ export class DraftUploads extends OwedMessages {
         if (uid === undefined && isAlone) return 'a letter';
         if (uid === undefined) throw new Error('The server does not find the uploaded draft');
         const digest = isAlone ? await digestOfNew(open, hMsgId, uid, date) : composed.digest;
-        const isOlder = (copy: Copy) => copy.uid !== uid && stored.copies.includes(copy.digest);
-        const older = isAlone ? [] : before.filter(isOlder).map(copy => copy.uid);
+        const isOlder = (copy: Copy) => copy.uid !== uid && ours.includes(copy.digest);
+        const older = isAlone ? [] : found.filter(isOlder).map(copy => copy.uid);
         await this.putInPlace(open, stored, folder, { uid, digest }, older);
         return { digest };
       });
@@ -233,6 +224,27 @@ export class DraftUploads extends OwedMessages {
     if (outcome === 'written on') return endSchedule(this.engine, stored);
     if (outcome === 'a letter') return this.bringAsNew(stored);
     if (outcome) drafts.uploaded(hMsgId, savedAt, outcome.digest);
+  }
+
+  /** What the server has of a draft whose new text is about to come. Undefined when that is not to come now. */
+  private async lookBefore(
+    open: OpenFolder,
+    stored: StoredDraft,
+    moment: number | null | undefined,
+    isUnsent: boolean,
+  ) {
+    const { hMsgId } = stored.draft;
+    // Sent while this waited for the connection. With a new copy there, nobody would see any more that another
+    // device has sent the draft or thrown it away.
+    if (this.isNeedless(hMsgId)) return undefined;
+    // Decided anew meanwhile. What was cancelled could still leave from another device.
+    if (plannedSendingOf(this.engine, stored.id)?.moment !== moment) {
+      this.engine.drafts.bringAtOnce(hMsgId);
+      return undefined;
+    }
+    const found = await copiesIn(open, hMsgId);
+    const fate = isUnsent ? 'there' : await this.fateOf(stored, open, found, Boolean(moment));
+    return fate === 'there' ? { found, ours: await this.ownAmong(found, stored, open) } : fate;
   }
 
   /** Sent or deleted meanwhile. */
@@ -319,6 +331,18 @@ export class DraftUploads extends OwedMessages {
     if (typeof verdict === 'object') drafts.noteLost({ id, hMsgId });
     else drafts.forgetLost(hMsgId);
     return typeof verdict === 'object' && verdict.is === 'dealt with';
+  }
+
+  /** The digests by which copies there are ours. Some programs keep the date of a draft that they change. */
+  private async ownAmong(
+    found: readonly Copy[],
+    { draft, copies }: StoredDraft,
+    open: OpenFolder,
+  ): Promise<readonly string[]> {
+    const newest = found.at(-1);
+    if (!newest || !copies.includes(newest.digest)) return copies;
+    const isOthers = await isWrittenOnElsewhere(this.engine, open, newest.uid, draft);
+    return isOthers ? copies.filter(digest => digest !== newest.digest) : copies;
   }
 
   private flagsOf({ id }: StoredDraft): string[] {

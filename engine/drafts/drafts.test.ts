@@ -153,6 +153,37 @@ describe.each([
     expect(drafts()).toEqual([]);
   });
 
+  it('keeps the words of another program that leaves the date of a draft as it was', async () => {
+    const engine = await bed.start();
+    await engine.waitForObject('Folder');
+    const draft = clientDraft(annId, { body: 'At noon?', plaintext: true });
+    await engine.perform('SyncbackDraftTask', { draft });
+    await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual(['Lunch']);
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen(server.drafts);
+      const [{ source }] = await program.fetchAll('1:*', { source: true });
+      await program.messageMove('1:*', server.trash, { uid: true });
+      await program.mailboxOpen(server.trash);
+      await program.messageDelete('1:*', { uid: true });
+      const text = `${source}`.replace('At noon?', 'At noon? I have booked a table.');
+      await program.append(server.drafts, text, ['\\Draft']);
+    });
+    const body = 'At noon? Bring the plans.';
+    await engine.perform('SyncbackDraftTask', { draft: { ...draft, body } });
+    const texts = () =>
+      bed.otherProgram(async program => {
+        await program.mailboxOpen(server.drafts);
+        const all = await program.fetchAll('1:*', { source: true });
+        return all.map(({ source }) => /a table|the plans/.exec(`${source}`)?.[0]);
+      });
+    await expect.poll(texts, WITHIN_UPLOAD).toEqual(['a table', 'the plans']);
+    engine.send({ type: 'wake-workers' });
+    const shown = () => drafts().map(({ snippet }) => snippet.slice('At noon? '.length));
+    await expect
+      .poll(() => shown().sort(), WITHIN_UPLOAD)
+      .toEqual(['Bring the plans.', 'I have booked a table.']);
+  }, 60_000);
+
   it('does not bring back a draft that has been sent on another device', async () => {
     const headers = ['Message-ID: <draft@example.org>', 'From: ann@example.org'];
     bed.server.deliver('ann@example.org', letter('Lunch', { headers }), server.drafts);
