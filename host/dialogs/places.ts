@@ -1,29 +1,33 @@
 import { readFile, readdir, stat } from 'node:fs/promises';
 import { homedir, userInfo } from 'node:os';
-import { basename, join } from 'node:path';
+import { basename, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import type { Place } from './dialog-channels';
 
 /** Where people keep files, in the order in which they look for them. */
 const USER_FOLDERS = ['DESKTOP', 'DOWNLOAD', 'DOCUMENTS', 'PICTURES', 'MUSIC', 'VIDEOS'];
 
-/** The person's own folders that exist, and the disks that are plugged in. */
+/** The person's own folders that exist, the disks that are plugged in, network drives, and what they have marked. */
 export async function findPlaces(homeLabel: string): Promise<readonly Place[]> {
   const home = homedir();
   const folders = [...(await userFolders(home)), ...(await pluggedInDisks())];
   const existing = await Promise.all(folders.map(isFolder));
-  return [
+  const places = [
     { label: homeLabel, path: home },
     ...folders
-      // A desktop without a folder of some kind names the home folder for it.
-      .filter((path, index) => existing[index] && path !== home)
+      .filter((_path, index) => existing[index])
       .map(path => ({ label: basename(path), path })),
+    // Nobody looks whether these are there: a drive whose server is off would keep the dialog closed for a minute.
+    ...(await networkDrives()),
+    ...(await markedFolders(home)),
   ];
+  // A desktop without a folder of some kind names the home folder for it, and GNOME marks the usual folders itself.
+  return places.filter(({ path }, index) => places.findIndex(one => one.path === path) === index);
 }
 
 /** Their names are in the person's language; the desktop writes them into a file. */
 async function userFolders(home: string): Promise<string[]> {
-  const config = process.env.XDG_CONFIG_HOME || join(home, '.config');
-  const text = await readFile(join(config, 'user-dirs.dirs'), 'utf8').catch(() => '');
+  const text = await readConfig(home, 'user-dirs.dirs');
   const written = new Map(
     [...text.matchAll(/^XDG_(\w+)_DIR="(.*)"$/gm)].map(([, kind, path]) => [
       kind!,
@@ -45,6 +49,35 @@ async function pluggedInDisks(): Promise<string[]> {
     ),
   );
   return disks.flat();
+}
+
+/** Those that GNOME's file manager has connected, under names such as "smb-share:server=nas,share=photos". */
+async function networkDrives(): Promise<Place[]> {
+  const folder = join(process.env.XDG_RUNTIME_DIR || `/run/user/${userInfo().uid}`, 'gvfs');
+  const names = await readdir(folder).catch(() => []);
+  return names.sort().map(name => {
+    const [, label] =
+      /[:,](?:share|volume)=([^,]+)/.exec(name) ?? /[:,]host=([^,]+)/.exec(name) ?? [];
+    return { label: label ?? name, path: join(folder, name) };
+  });
+}
+
+/** In the file managers of GNOME and its relatives: an address in each line, perhaps with a name. */
+async function markedFolders(home: string): Promise<Place[]> {
+  const text = await readConfig(home, join('gtk-3.0', 'bookmarks'));
+  return [...text.matchAll(/^(file:\/\/\/\S*)(?: +(.+))?$/gm)].flatMap(([, address, label]) => {
+    try {
+      const path = resolve(fileURLToPath(address!));
+      return [{ label: label ?? basename(path), path }];
+    } catch {
+      return []; // written by hand
+    }
+  });
+}
+
+async function readConfig(home: string, name: string): Promise<string> {
+  const folder = process.env.XDG_CONFIG_HOME || join(home, '.config');
+  return readFile(join(folder, name), 'utf8').catch(() => '');
 }
 
 export async function isFolder(path: string): Promise<boolean> {
