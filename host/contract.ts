@@ -98,6 +98,8 @@ export interface HostOptions {
   readonly configDirPath: string;
   readonly resourcePath: string;
   readonly isDeveloperBuild: boolean;
+  /** It starts without a window in sight. */
+  readonly background?: boolean;
   /** Refuses a second start on the same configuration directory. */
   readonly singleInstance: boolean;
   /** The header of every page; the same text stands in the page itself. */

@@ -44,6 +44,8 @@ export function createDesktopHost(options: HostOptions): DesktopHost {
   return new Host(options);
 }
 
+/** After the start of the program. The person may have turned to another one meanwhile. */
+const LATEST_FIRST_FOCUS_MS = 10_000;
 const END_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const;
 
 class Host extends EventEmitter<HostEvents> implements DesktopHost {
@@ -82,6 +84,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       windowOf: id => this.allWindows?.get(id),
       openHidden: address => this.started.openHidden(address),
       selectText: text => this.system?.selectText(text),
+      untilAskable: () => this.untilFirstFocus(),
       sessionEnds: () => {
         if (!this.emit('session-ends')) this.quit();
       },
@@ -252,6 +255,14 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
   private get started(): Windows {
     if (!this.allWindows) throw new Error('The host has not been started');
     return this.allWindows;
+  }
+
+  /** KDE leaves its question for the wallet's password behind our first window, where nobody finds it. */
+  private async untilFirstFocus() {
+    if (this.options.background) return;
+    while (!this.focusedWindow && performance.now() < LATEST_FIRST_FOCUS_MS) {
+      await new Promise(done => setTimeout(done, 100));
+    }
   }
 
   private async meetChromium() {

@@ -49,6 +49,8 @@ export interface ServiceSurroundings {
   /** Opens one of Chromium's own pages where nobody sees it. */
   openHidden(address: string): Promise<ChromiumPage>;
   selectText(text: string): void;
+  /** Resolves when another program's question would not end up behind a window of ours. */
+  untilAskable(): Promise<void>;
   /** The person logs out. */
   sessionEnds(): void;
   log(message: string, error?: unknown): void;
@@ -153,7 +155,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   return {
     dialogs,
     shell,
-    secrets: new SecretStore(),
+    secrets: new SecretStore(surroundings.untilAskable),
     clipboard,
     notifications,
     appearance: new Appearance(bus),

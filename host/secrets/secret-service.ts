@@ -36,11 +36,15 @@ export async function isSecretServiceAnswering(limitMs: number): Promise<boolean
  * The keys that the desktop's keyring holds for us, made on first use. There is more than one only
  * when two instances made theirs at the same moment, and then both have encrypted something.
  * Unlocking the keyring may ask the person for its password.
+ *
+ * @param untilAskable is awaited before that question alone
  */
-export async function readOrMakeKeys(): Promise<readonly Buffer[]> {
+export async function readOrMakeKeys(
+  untilAskable: () => Promise<void>,
+): Promise<readonly Buffer[]> {
   const bus = await SessionBus.connect();
   try {
-    const service = new SecretService(bus);
+    const service = new SecretService(bus, untilAskable);
     const found = await service.readKeys();
     return found.length > 0 ? found : [await service.makeKey()];
   } finally {
@@ -51,7 +55,10 @@ export async function readOrMakeKeys(): Promise<readonly Buffer[]> {
 class SecretService {
   private session: ObjectPath | undefined;
 
-  constructor(private readonly bus: SessionBus) {}
+  constructor(
+    private readonly bus: SessionBus,
+    private readonly untilAskable: () => Promise<void>,
+  ) {}
 
   async readKeys(): Promise<Buffer[]> {
     const [unlocked, locked] = (await this.ask('SearchItems', 'a{ss}', [ATTRIBUTES])) as [
@@ -127,6 +134,7 @@ class SecretService {
               reject(new Error('The secret service ended while it was asking')),
             ),
           );
+          await this.untilAskable();
           await this.ask({ ...prompt, member: 'Prompt' }, 's', ['']);
         };
         begin().catch(reject);

@@ -87,6 +87,9 @@ describe('with a locked keyring', () => {
     const bytes = await new SecretStore().encrypt(PASSWORDS);
     await lockKeyring(bus);
 
+    const unseen = new SecretStore(() => Promise.reject(new Error('No window yet')));
+    await expect(unseen.decrypt(bytes)).rejects.toThrow('No window yet');
+
     const store = new SecretStore();
     expect(await store.isAvailable()).toBe(true);
     const refused = expect(store.decrypt(bytes)).rejects.toThrow('Unlock it');

@@ -19,6 +19,9 @@ export class OtherKey extends Error {}
 export class SecretStore implements HostSecrets {
   private keys: Promise<readonly Buffer[]> | undefined;
 
+  /** @param untilAskable resolves when the person can be asked to unlock the keyring */
+  constructor(private readonly untilAskable: () => Promise<void> = async () => {}) {}
+
   async isAvailable(): Promise<boolean> {
     return this.keys !== undefined || (await isSecretServiceAnswering(PROBE_LIMIT_MS));
   }
@@ -45,7 +48,7 @@ export class SecretStore implements HostSecrets {
 
   /** Asked once; a failure (a keyring left locked) is asked again by the next caller. */
   private loadKeys(): Promise<readonly Buffer[]> {
-    this.keys ??= readOrMakeKeys().catch(error => {
+    this.keys ??= readOrMakeKeys(this.untilAskable).catch(error => {
       this.keys = undefined;
       throw error;
     });
