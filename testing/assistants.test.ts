@@ -307,6 +307,26 @@ it('sends nobody what an assistant has read, before the person sends the draft',
   await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
 });
 
+it('writes to people who write in plain text without tags', async () => {
+  const setting = 'core.composing.html';
+  await page.evaluate(name => AppEnv.config.set(name, false), setting);
+  const { id: threadId } = await threadNamed('Keys');
+  const link = 'https://example.org/meter';
+  for (const [body, text] of [
+    [
+      `<p>Dear Ms Hill,</p><p>it says <b>48&nbsp;213</b> &amp; <a href="${link}">more</a></p>`,
+      `Dear Ms Hill,\n\nit says 48 213 & more <${link}>\n\n`,
+    ],
+    ['5 > 4 &c.,\n  says Ann <ann@example.org>', '5 > 4 &c.,\n  says Ann <ann@example.org>\n\n'],
+  ] as const) {
+    const { headerMessageId } = await call('reply_to_thread', { threadId, body });
+    const { messages } = await call('get_thread', { threadId });
+    const draft = messages.find((each: any) => each.headerMessageId === headerMessageId);
+    expect(draft.body.slice(0, text.length)).toBe(text);
+  }
+  await page.evaluate(name => AppEnv.config.set(name, true), setting);
+});
+
 it('leaves the person alone who writes in the same conversation', async () => {
   const { id: threadId } = await threadNamed('Fence');
   await page.getByText('Fence', { exact: true }).first().click();

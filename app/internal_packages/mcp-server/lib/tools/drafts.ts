@@ -5,16 +5,14 @@ import {
   Contact,
   DatabaseStore,
   DraftFactory,
-  InlineStyleTransformer,
   Message,
-  SanitizeTransformer,
   SyncbackDraftTask,
   Thread,
   draftStorage,
-  withoutRemoteContent,
 } from 'quenby-exports';
 import { checkAccountAccess, isMessageAllowed, isThreadAllowed } from '../mcp-access-control';
 import { ToolRefusal, defineTool, refuseIf, type Validators } from '../tool-definition';
+import { draftTextOf } from './draft-text';
 import { notFound, withText } from './mail-reading';
 import { refuseIfTakenBack } from './queue';
 
@@ -49,7 +47,7 @@ export function registerDraftTools(server: McpServer, z: Validators): void {
         to: contactsFrom(to),
         subject,
         plaintext: !isHTML,
-        body: isHTML ? await prepareAgentHTML(body) : body,
+        body: await draftTextOf(body, isHTML),
         ...(cc && { cc: contactsFrom(cc) }),
         ...(bcc && { bcc: contactsFrom(bcc) }),
         ...(accountId && senderIn(accountId)),
@@ -79,7 +77,7 @@ export function registerDraftTools(server: McpServer, z: Validators): void {
         thread,
         type,
       });
-      const text = draft.plaintext ? body : await prepareAgentHTML(body);
+      const text = await draftTextOf(body, !draft.plaintext);
       draft.body = `${text}\n\n${draft.body}`;
       // Its folder may have been closed to assistants meanwhile.
       if (!isThreadAllowed(thread)) throw notFound('Thread', threadId);
@@ -88,21 +86,6 @@ export function registerDraftTools(server: McpServer, z: Validators): void {
       return { headerMessageId, accountId, threadId: draft.threadId };
     },
   );
-}
-
-/**
- * What somebody else has written gets into a draft only like that. The composer loads the pictures of a draft: by
- * the address of one, a mail that has tricked the assistant would get what this has read, before anybody sends.
- */
-async function prepareAgentHTML(html: string): Promise<string> {
-  const styled = await InlineStyleTransformer.run(SanitizeTransformer.runSync(html));
-  // Last: rules of style sheets load nothing until they stand in the elements.
-  const { body } = new DOMParser().parseFromString(withoutRemoteContent(styled), 'text/html');
-  // Empty frames would be left.
-  for (const picture of body.querySelectorAll<HTMLImageElement>('img:not([src])')) {
-    picture.replaceWith(picture.alt);
-  }
-  return body.innerHTML;
 }
 
 function contactsFrom(recipients: readonly Recipient[]): Contact[] {
