@@ -174,6 +174,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     },
     pageStarts: window => pages.pageEnds(window),
     async close() {
+      await notifications.closeAll();
       bus.close();
       spelling.end();
       await Promise.all([engines.close(), readers.close()]);

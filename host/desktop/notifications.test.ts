@@ -92,3 +92,13 @@ it('does without a service, and takes up one that comes later', async () => {
   expect(await notifications.isInhibited()).toBe(true);
   service.stop();
 });
+
+it('takes all of them away at the end of the program', async () => {
+  const service = await startNotificationService(bus.address);
+  await show();
+  await show();
+  await notifications.closeAll();
+  desktop.close();
+  expect(service.shown).toEqual([]);
+  service.stop();
+});

@@ -38,11 +38,18 @@ export class Notifications implements HostNotifications {
     try {
       const id = await this.notify(bus, options);
       this.shown.set(id, events);
-      return { close: () => this.close(bus, id) };
+      return { close: () => void this.close(bus, id, ANSWER_LIMIT_MS) };
     } catch (error) {
       if (error instanceof BusError && NO_SERVICE.test(error.busName)) return null;
       throw error;
     }
+  }
+
+  /** For the end of the program: GNOME would keep them, and a click on one would do nothing. */
+  async closeAll(): Promise<void> {
+    const ids = [...this.shown.keys()];
+    const bus = ids.length > 0 && (await this.bus.current());
+    if (bus) await Promise.all(ids.map(id => this.close(bus, id, QUICK_ANSWER_MS)));
   }
 
   async isInhibited(): Promise<boolean | undefined> {
@@ -94,10 +101,10 @@ export class Notifications implements HostNotifications {
     return this.capabilities;
   }
 
-  private close(bus: SessionBus, id: number): void {
+  private async close(bus: SessionBus, id: number, limitMs: number): Promise<void> {
     if (!this.shown.has(id)) return;
     // It may have gone by itself meanwhile.
-    bus.call(request('CloseNotification', 'u', [id]), ANSWER_LIMIT_MS).catch(() => {});
+    await bus.call(request('CloseNotification', 'u', [id]), limitMs).catch(() => {});
   }
 
   private async listen(bus: SessionBus): Promise<void> {
