@@ -21,6 +21,8 @@ export interface WindowSurroundings {
   centre(bounds: Rectangle, over?: Rectangle): Rectangle;
   /** The same, unless its screen is gone. */
   inSight(bounds: Rectangle, leastPart?: number): Rectangle;
+  /** The same size, not right on top of another one in sight. */
+  besideOthers(bounds: Rectangle): Rectangle;
   /** Its `state` is different now. */
   changed(window: DesktopWindow): void;
   /** It counts no longer, but nobody has been told yet. */
@@ -52,6 +54,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   private title: string;
   private readonly parent: HostWindow | undefined;
   private readonly answers: PageAnswers | undefined;
+  private hasBeenShown = false;
   private hasCrashed = false;
   private question: Question | null = null;
   private lastQuestion = 0;
@@ -113,6 +116,12 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   show() {
     if (this.state.isVisible || this.isDestroyed) return;
     this.bringIntoSight();
+    // Not when it is made: it may wait out of sight for its purpose, while others open.
+    if (!this.hasBeenShown && !this.parent) {
+      const { x, y } = this.surroundings.besideOthers(this.state.bounds);
+      if (x !== this.state.bounds.x || y !== this.state.bounds.y) this.setBounds({ x, y });
+    }
+    this.hasBeenShown = true;
     this.whenOpened(native => native.show());
     this.change({ isVisible: true });
     this.emit('show');

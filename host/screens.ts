@@ -3,6 +3,8 @@ import { screenOf, sharedArea } from '../app/src/platform/screen-of';
 
 /** Somebody may want a window to stand over the edge a little. */
 const LEAST_PART_IN_SIGHT = 0.75;
+/** The title of the window behind can be read, and taken hold of. */
+const STEP_ASIDE = 24;
 
 /**
  * The same place, or one inside another screen when the one that it was on is gone.
@@ -43,6 +45,27 @@ export function centredOn(
     width,
     height,
   };
+}
+
+/** The same size a little lower and to the right, for as long as another window would vanish behind it. */
+export function besideOthers(
+  screens: readonly ScreenArea[],
+  rectangle: Rectangle,
+  others: readonly Rectangle[],
+): Rectangle {
+  const area = screenOf(screens, rectangle)?.workArea;
+  const covers =
+    ({ x, y }: Rectangle) =>
+    (other: Rectangle) =>
+      Math.abs(other.x - x) < STEP_ASIDE && Math.abs(other.y - y) < STEP_ASIDE;
+  let place = rectangle;
+  for (let steps = 0; steps < others.length && others.some(covers(place)); steps++) {
+    place = { ...place, x: place.x + STEP_ASIDE, y: place.y + STEP_ASIDE };
+    // At the end of the screen the row begins anew in its first corner.
+    const isInside = !area || sharedArea(area, place) === place.width * place.height;
+    if (!isInside) place = { ...place, x: area.x, y: area.y };
+  }
+  return place;
 }
 
 /** Of what is too large the beginning shows: there are the toolbar and the title. */

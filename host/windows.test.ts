@@ -123,6 +123,24 @@ describe('a new window', () => {
     expect(window.state.bounds).toEqual({ x: 340, y: 250, width: 600, height: 400 });
   });
 
+  it('hides none of those before it, and stays where it is from then on', async () => {
+    const size = { width: 700, height: 840 };
+    const opened = await Promise.all([1, 2, 3, 4].map(() => tested.open(size)));
+    for (const { window } of opened) window.show();
+    const places = () => opened.map(({ window: { state } }) => [state.bounds.x, state.bounds.y]);
+    const apart = [
+      [290, 30],
+      [314, 54],
+      [0, 0],
+      [24, 24],
+    ];
+    expect(places()).toEqual(apart);
+    opened[0]!.window.hide();
+    opened[1]!.window.setBounds({ x: 290, y: 30 });
+    opened[0]!.window.show();
+    expect(places()[0]).toEqual([290, 30]);
+  });
+
   it('leaves room for a panel of the desktop', async () => {
     const [workArea, cardinal] = await Promise.all(['_NET_WORKAREA', 'CARDINAL'].map(desktop.atom));
     const setWorkArea = (height: number) => {

@@ -8,7 +8,7 @@ import { DesktopWindow, type OpeningOptions, type WindowSurroundings } from './d
 import { hostChannels } from './messages/channels';
 import { PAGE_ORIGIN } from './page-origin';
 import type { PageLink, PageRole } from './page-link';
-import { centredOn, inSight } from './screens';
+import { besideOthers, centredOn, inSight } from './screens';
 import { watchResponses } from './responsiveness';
 import { answerSchemeRequests } from './scheme-requests';
 
@@ -53,6 +53,14 @@ export class Windows extends EventEmitter<WindowsEvents> {
       },
       centre: (bounds, over) => centredOn(this.screenList, bounds, over),
       inSight: (bounds, leastPart) => inSight(this.screenList, bounds, leastPart),
+      besideOthers: bounds => {
+        const shown = [...this.all.values()].filter(({ state }) => state.isVisible);
+        return besideOthers(
+          this.screenList,
+          bounds,
+          shown.map(({ state }) => state.bounds),
+        );
+      },
       changed: window => link.pushState(window.id, this.stateFor(window)),
       remove: window => this.all.delete(window.id),
       closed: window => {
