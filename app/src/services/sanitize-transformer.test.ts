@@ -123,6 +123,7 @@ describe('SanitizeTransformer', () => {
     `<p style="background: url(https://x.example/a?value=1&amp;style=2), url('(((((((((')">a</p>`,
     '<a href="https://x.example/?STYLE=1&amp;value=2">style = "a", value&nbsp;= 1</a>',
     '<img srcset="https://x.example/a 1x" sizes="(max-width: 600px) 1px, 2px">',
+    '<p style="background: u\\72l(https://x.example/a)">a</p>',
     '<p style="/* ((((((((( */ color: red">a</p>',
   ])('leaves %j as it is', async html => {
     expect(await forMessage(html)).toBe(html);
@@ -133,7 +134,7 @@ describe('SanitizeTransformer', () => {
     `<p style="--a: ${'{'.repeat(200)}">a</p>`,
     `<p style="--a: ${'{/*}*/'.repeat(200)}">a</p>`,
     `<p style='--a: ${'["]"'.repeat(200)}'>a</p>`,
-    `<p style="--a: u\\72l('); color: ${colors(40)}">a</p>`,
+    `<p style="--a: u\\72l(a'); color: ${colors(40)}">a</p>`,
     `<p style="--a: url(a'); color: ${colors(40)}">a</p>`,
     `<p style-unread="color: ${colors(40)}">a</p>`,
     `<p style="background: url(&quot;\\64 ata:image/svg+xml,<svg/>&quot;)">a</p>`,

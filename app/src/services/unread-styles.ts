@@ -37,22 +37,23 @@ const MOST_OPEN = 100;
 /** Chromium also dies of a selector with some ten thousand parts that hold others. */
 const MOST_PARTS = 10_000;
 
+/** What may name an address: by escaped signs, "url" can be written in many ways. Quoted ones are like any function. */
+const ADDRESS = String.raw`(?:url|\\(?:[\da-f]{1,6}(?:\r\n|\s)?|[^])[-\w\u0080-\uffff]*)\((?![ \t\n\f\r]*["'])`;
+
 /**
  * The brackets of a style, and whatever may hold some that are none: comments, strings, addresses, escaped signs.
  * What one browser may take for an address and the next for a function could hide brackets, and is "unclear".
  */
 const PIECES = new RegExp(
   [
-    /\/\*[^]*?(?:\*\/|$)/,
-    /"[^"\\\n\r\f]*(?:\\(?:\r\n|[^])[^"\\\n\r\f]*)*"?/,
-    /'[^'\\\n\r\f]*(?:\\(?:\r\n|[^])[^'\\\n\r\f]*)*'?/,
-    /url\((?![ \t\n\f\r]*["'])[^"'()\\{}[\]/]*(?:(?:\\[^]|\/(?!\*))[^"'()\\{}[\]/]*)*\)/,
-    /(?<unclear>url\((?![ \t\n\f\r]*["'])|\\(?:[\da-f]{1,6}(?:\r\n|\s)?|[^])[-\w\u0080-\uffff]*\()/,
-    /\\[^]/,
-    /[()[\]{}&]/,
-  ]
-    .map(({ source }) => source)
-    .join('|'),
+    String.raw`\/\*[^]*?(?:\*\/|$)`,
+    String.raw`"[^"\\\n\r\f]*(?:\\(?:\r\n|[^])[^"\\\n\r\f]*)*"?`,
+    String.raw`'[^'\\\n\r\f]*(?:\\(?:\r\n|[^])[^'\\\n\r\f]*)*'?`,
+    String.raw`${ADDRESS}[^"'()\\{}[\]/]*(?:(?:\\[^]|\/(?!\*))[^"'()\\{}[\]/]*)*\)`,
+    `(?<unclear>${ADDRESS})`,
+    String.raw`\\[^]`,
+    String.raw`[()[\]{}&]`,
+  ].join('|'),
   'gi',
 );
 
