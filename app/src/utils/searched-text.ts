@@ -1,3 +1,5 @@
+import { withoutArabicDigits } from '../dates/typed-digits';
+
 /**
  * Accents, the vowel signs of Hebrew and Arabic, and the dash that draws Arabic words out. The hyphen of Hebrew lies
  * among its signs, but parts words.
@@ -26,7 +28,7 @@ export function plainLetters(text: string): string {
 
 /** Writes "Отчёт" and "Nguyễn" as most people type them: "Отчет", "Nguyen". */
 function withoutAccents(text: string): string {
-  return text
+  return withoutArabicDigits(text)
     .replace(OTHER_WIDTHS, letters => letters.normalize('NFKC'))
     .normalize('NFD')
     .replace(MARKS, '')
