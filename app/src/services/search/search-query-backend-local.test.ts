@@ -65,12 +65,7 @@ it.each([
     `(${UNREAD} AND NOT ${match('((categories : "trash"*) OR (categories : "spam"*))')})`,
   ],
   ['has:attachment', '(`Thread`.`data` NOT LIKE \'%"attachmentCount":0%\')'],
-  // A date that means nothing restricts nothing.
-  ['before:banana', ''],
-  ['is:unread before:banana', UNREAD],
-  ['before:banana OR is:unread', UNREAD],
-  ['before:banana NOT is:unread', `(NOT ${UNREAD})`],
-  // Nor does an operator with nothing behind it.
+  // An operator with nothing behind it restricts nothing.
   ['foo OR', match('("foo"*)')],
   ['is:unread AND NOT', UNREAD],
   // What no index holds must not keep the other words from being found.
@@ -87,6 +82,9 @@ it('compares dates in whole seconds', () => {
   const column = '`Thread`.`lastMessageReceivedTimestamp`';
   expect(compiled('before:2018/05/31')).toBe(`(${column} < ${date})`);
   expect(compiled('since:2018/05/31')).toBe(`(${column} > ${date})`);
+  for (const text of ['2018-05', '2018/5', '"May 2018"', '２０１８-05']) {
+    expect(compiled(`before:${text}`)).toBe(compiled('before:2018/05/01'));
+  }
 });
 
 it.each([
@@ -101,6 +99,14 @@ it.each([
   ['has:attachment', ['plan']],
   ['in:trash OR plan', ['plan', 'star']],
   ['before:1980/01/01', ['star']],
+  ['before:2012', ['star']],
+  ['since:1969', ['star']],
+  ['since:2012 OR plan', ['plan']],
+  // A date that cannot be read finds nothing, and excludes everything.
+  ['before:banana', []],
+  ['park before:banana', []],
+  ['park NOT before:banana', []],
+  ['before:banana OR is:unread', ['plan']],
   ['&', []],
   ['"', []],
   ['from:', []],

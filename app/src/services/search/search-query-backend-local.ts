@@ -1,3 +1,4 @@
+import { withLatinDigits } from '../../dates/typed-digits';
 import { hub } from '../../global/hub';
 import { MatchCompatibleQueryCondenser, searchablePart } from './condensed-query';
 import {
@@ -101,13 +102,11 @@ class StructuredSearchQueryVisitor extends SearchQueryExpressionVisitor<string> 
   }
 
   override visitDate({ text, direction }: DateQueryExpression): void {
-    const date: Date | null = hub().DateUtils.getChronoPast().parseDate(text.token.s);
-    const seconds = date && Math.floor(date.getTime() / 1000);
+    const date = dateIn(text.token.s);
+    // With all mail in the list, nobody would see that the date has to be written otherwise.
+    const seconds = date ? Math.floor(date.getTime() / 1000) : 'NULL';
     const comparator = direction === 'before' ? '<' : '>';
-    this.result =
-      seconds === null
-        ? ''
-        : `(${this.column('lastMessageReceivedTimestamp')} ${comparator} ${seconds})`;
+    this.result = `(${this.column('lastMessageReceivedTimestamp')} ${comparator} ${seconds})`;
   }
 
   override visitFrom(node: QueryExpression): void {
@@ -140,7 +139,6 @@ class StructuredSearchQueryVisitor extends SearchQueryExpressionVisitor<string> 
     this.result = left && right ? `(${left} ${operator} ${right})` : left || right;
   }
 
-  /** Empty also for a date that means nothing: the other conditions go on without it. */
   private conditionOf(operand: QueryExpression | undefined): string {
     return operand ? this.visitAndGetResult(operand) : '';
   }
@@ -148,6 +146,16 @@ class StructuredSearchQueryVisitor extends SearchQueryExpressionVisitor<string> 
   private column(name: string): string {
     return `\`${this.modelClassName}\`.\`${name}\``;
   }
+}
+
+const YEAR_OR_MONTH = /^(\d{4})(?:[-/.](\d{1,2}))?$/;
+
+/** The library knows neither a year alone nor a month in numbers behind it. */
+function dateIn(typed: string): Date | null {
+  const text = withLatinDigits(typed).trim();
+  const [, year, month = '1'] = YEAR_OR_MONTH.exec(text) ?? [];
+  if (year) return new Date(Number(year), Number(month) - 1);
+  return hub().DateUtils.getChronoPast().parseDate(text);
 }
 
 function unreachable(node: QueryExpression): never {
