@@ -116,6 +116,7 @@ async function paste(data: Record<string, string>) {
 it.each([
   ['eve@x.org', 'Space', 'ann eve@x.org'],
   ['eve@x.org', ';', 'ann eve@x.org'],
+  ['eve@x.org', '،', 'ann eve@x.org'],
   ['eve@x.org', 'Tab', 'ann eve@x.org'],
   ['Eve', 'Space', 'ann'], // more of the name may come
   ['Eve', ',', 'ann Eve'], // is marked as wrong

@@ -179,7 +179,7 @@ function isMeant(
 }
 
 function endsRecipient({ key, currentTarget }: KeyboardEvent<HTMLInputElement>): boolean {
-  return key === ',' || key === ';' || (key === ' ' && holdsAddress(currentTarget.value.trim()));
+  return /^[,;،؛]$/.test(key) || (key === ' ' && holdsAddress(currentTarget.value.trim()));
 }
 
 /** A text without an address becomes a recipient that is marked as wrong. */

@@ -38,6 +38,17 @@ it.each([
       ['b@b.cd', 'b@b.cd'],
     ],
   ],
+  [
+    '李四 <b@y.cn>；"営業、佐藤" <c@y.jp>、佐藤 <d@y.jp>، عمر <e@y.eg>؛a@b.cd،b@b.cd',
+    [
+      ['b@y.cn', '李四'],
+      ['c@y.jp', '営業、佐藤'],
+      ['d@y.jp', '佐藤'],
+      ['e@y.eg', 'عمر'],
+      ['a@b.cd', 'a@b.cd'],
+      ['b@b.cd', 'b@b.cd'],
+    ],
+  ],
   ['a@b.cd (Ann)', [['a@b.cd', 'a@b.cd']]],
   [
     'Ann <a@b.cd> Bo (b@b.cd)',
