@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { Chromium } from './chromium';
 import { profilePathIn } from './chromium-profile';
 import type { HostOptions } from './contract';
-import { lockConfiguration, type InstanceLock } from './single-instance';
+import { lockConfiguration, type InstanceLock, type SecondStart } from './single-instance';
 import { systemLocale } from './system-locale';
 import type { WindowSystem } from './window-system';
 import { openX11 } from './x11';
@@ -35,8 +35,8 @@ export interface HeadStart {
  * and when there is no desktop or no Chromium.
  */
 export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStart> {
-  const us = { argv: process.argv, workingDirectory: process.cwd() };
-  const lock = await lockConfiguration(options.configDirPath, options.singleInstance ? us : null);
+  const { configDirPath, singleInstance } = options;
+  const lock = await lockConfiguration(configDirPath, singleInstance ? describeStart : null);
   try {
     return await prepareWindows(options, lock);
   } catch (error) {
@@ -44,6 +44,14 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
     lock.release();
     throw error;
   }
+}
+
+async function describeStart(): Promise<SecondStart> {
+  // A terminal may still name the display of a session that is long over. Nobody has to give way to that.
+  const system = await openX11().catch(() => null);
+  system?.close();
+  const display = system ? process.env.DISPLAY : undefined;
+  return { argv: process.argv, workingDirectory: process.cwd(), display };
 }
 
 async function prepareWindows(options: HeadStartOptions, lock: InstanceLock): Promise<HeadStart> {

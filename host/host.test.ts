@@ -81,7 +81,7 @@ it('quits when every page has saved its work, whatever box is open', async () =>
 
   host.quit();
   const somebody = { argv: [], workingDirectory: '/' };
-  const nextStart = lockConfiguration(configDirPath, somebody);
+  const nextStart = lockConfiguration(configDirPath, async () => somebody);
   expect(await tested.ended).toBe(0);
   expect((await box).response).toBe(1);
   expect(events).toEqual([

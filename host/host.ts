@@ -99,9 +99,11 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     const { lock, pageServer, system, chromium } = headStart;
     this.lock = lock;
     this.system = system;
-    lock.hearSecondStarts(({ argv, workingDirectory }) =>
-      this.emit('second-instance', argv, workingDirectory),
-    );
+    lock.hearSecondStarts({
+      heard: ({ argv, workingDirectory }) => this.emit('second-instance', argv, workingDirectory),
+      // Nobody sits here who could answer a question, and the other start does not wait for long.
+      giveWay: () => this.quit(),
+    });
     this.link.serve(FIRST_PAGE_PATH, () => new Promise(() => {}), 'public');
     this.link.answerAt(pageServer);
     this.services.start();

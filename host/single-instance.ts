@@ -8,6 +8,14 @@ import { join } from 'node:path';
 export interface SecondStart {
   readonly argv: string[];
   readonly workingDirectory: string;
+  /** Where a window of it could open, as `DISPLAY` names it. */
+  readonly display?: string;
+}
+
+export interface SecondStartListener {
+  heard(start: SecondStart): void;
+  /** The person sits at another display, which the second program then has to serve: this one is to end. */
+  giveWay(): void;
 }
 
 /** Somebody else holds the configuration directory and has been told what we wanted. */
@@ -19,7 +27,7 @@ export class AlreadyRunning extends Error {
 
 export interface InstanceLock {
   /** Until somebody listens, later starts wait. */
-  hearSecondStarts(listener: (start: SecondStart) => void): void;
+  hearSecondStarts(listener: SecondStartListener): void;
   /** Later starts wait for the lock from now on, instead of talking to a program that ends. */
   stopListening(): Promise<void>;
   release(): void;
@@ -27,6 +35,7 @@ export interface InstanceLock {
 
 /** Time for a Quenby that is just ending or starting to get ready for us. Chromium alone may need 20 seconds. */
 const PATIENCE = 30_000;
+const HEARD = 'heard';
 
 /**
  * Makes this process the only one that works with a configuration directory. The system frees the
@@ -34,11 +43,12 @@ const PATIENCE = 30_000;
  */
 export async function lockConfiguration(
   configDirPath: string,
-  /** Told to the holder when it isn't us. Null when no other process is expected here at all. */
-  start: SecondStart | null,
+  /** Gives what is told to the holder when it isn't us. Null when no other process is expected here at all. */
+  describeStart: (() => Promise<SecondStart>) | null,
 ): Promise<InstanceLock> {
   const socketPath = join(configDirPath, 'instance.sock');
   const deadline = performance.now() + PATIENCE;
+  let start: SecondStart | undefined;
   for (;;) {
     const lock = takeLock(join(configDirPath, 'instance.lock'));
     if (lock) {
@@ -54,7 +64,8 @@ export async function lockConfiguration(
         release: () => lock.close(),
       };
     }
-    const isTold = start !== null && (await handOver(socketPath, start));
+    start ??= await describeStart?.();
+    const isTold = start !== undefined && (await handOver(socketPath, start));
     if (isTold || performance.now() > deadline) throw new AlreadyRunning(configDirPath);
     await new Promise(done => setTimeout(done, 100));
   }
@@ -75,18 +86,18 @@ function takeLock(path: string): Database.Database | null {
   }
 }
 
-async function listen(
-  path: string,
-  onSecondStart: (start: SecondStart) => void,
-): Promise<Server | null> {
+async function listen(path: string, listener: SecondStartListener): Promise<Server | null> {
   const server = createServer({ allowHalfOpen: true }, async socket => {
     // Whoever doesn't wait for the answer doesn't need it.
     socket.on('error', () => {});
-    const start = await readAll(socket)
+    const start: SecondStart | null = await readAll(socket)
       .then(JSON.parse)
       .catch(() => null);
-    socket.end('heard');
-    if (start) onSecondStart(start);
+    const isElsewhere = start !== null && isOtherDisplay(start.display);
+    // After any other word it waits for the lock.
+    socket.end(isElsewhere ? 'ending' : HEARD);
+    if (isElsewhere) listener.giveWay();
+    else if (start) listener.heard(start);
   });
   try {
     // Left behind by a process that was killed; the lock is ours.
@@ -100,10 +111,16 @@ async function listen(
   }
 }
 
+/** ":0" and ":0.0" are the same one. */
+function isOtherDisplay(display: string | undefined): boolean {
+  const [ours, theirs] = [process.env.DISPLAY, display].map(name => name?.replace(/\.\d+$/, ''));
+  return Boolean(ours && theirs) && ours !== theirs;
+}
+
 async function handOver(path: string, start: SecondStart): Promise<boolean> {
   const socket = connect(path);
   socket.end(JSON.stringify(start));
-  return (await readAll(socket).catch(() => '')) === 'heard';
+  return (await readAll(socket).catch(() => '')) === HEARD;
 }
 
 async function readAll(socket: Socket): Promise<string> {
