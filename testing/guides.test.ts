@@ -1,4 +1,4 @@
-import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { appendFile, chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -61,4 +61,23 @@ it.each([
   await page.getByRole('menuitem', { name }).click();
   const opened = () => readFile(join(folder, 'opened'), 'utf8').catch(() => '');
   await expect.poll(opened).toContain(text);
+});
+
+it('stays usable with a mistake in a theme, and goes back to its own', async () => {
+  await running.page.evaluate(() => {
+    AppEnv.config.set('core.theme', '');
+    AppEnv.themes.setLightTheme('rose');
+  });
+  const { configDir } = running.options;
+  const colors = join(configDir, 'packages', 'rose', 'styles', 'theme-colors.less');
+  await appendFile(colors, '@paper: @white;');
+  const page = await running.restart();
+  const reset = page.getByRole('button', { name: 'Reset Theme' });
+  await reset.waitFor();
+  const frame = page.locator('.account-sidebar').first();
+  expect((await frame.boundingBox())!.width).toBeLessThan(400);
+  await reset.click();
+  await expect
+    .poll(() => page.evaluate(() => AppEnv.themes.getActiveTheme().name))
+    .toBe('ui-light');
 });

@@ -16,6 +16,7 @@ const FILES = {
   'internal_packages/ui-dark/styles/ui-variables.less': '@ink: white;',
   'internal_packages/ui-taiga/styles/ui-variables.less': '@ink: green;',
   'internal_packages/ui-coded/styles/ui-variables.less': '@ink: red;',
+  'internal_packages/ui-misnamed/styles/ui-variables.less': '@ink: @missing;',
   'internal_packages/ui-broken/styles/index.less': 'a {\n b: @missing }',
 };
 
@@ -46,8 +47,9 @@ async function open(core: object, isSystemDark = false) {
   const { StyleManager } = await import('./style-manager');
   const { ThemeManager } = await import('./theme-manager');
   const { Package } = await import('./package');
-  const packages = ['ui-automatic', 'ui-light', 'ui-dark', 'ui-taiga', 'ui-coded', 'ui-broken'].map(
-    name => {
+  const packages = ['automatic', 'light', 'dark', 'taiga', 'coded', 'misnamed', 'broken'].map(
+    kind => {
+      const name = `ui-${kind}`;
       const directory = join(resourcePath, 'internal_packages', name);
       const styles = Object.keys(FILES).filter(path => path.includes(`/${name}/`));
       return new Package({
@@ -93,6 +95,12 @@ it.each([
   ],
   ['keeps a fixed theme', { theme: 'ui-taiga' }, true, ['theme-ui-taiga', 'green']],
   ['does without the code of a theme', { theme: 'ui-coded' }, true, ['theme-ui-coded', 'red']],
+  [
+    'has its own colours where a theme names one that is missing',
+    { theme: 'ui-misnamed' },
+    true,
+    ['theme-ui-misnamed', 'black'],
+  ],
   ['falls back when the theme is gone', { theme: 'ui-gone' }, true, ['theme-ui-light', 'black']],
 ])('%s', async (_, core, isSystemDark, expected) => {
   await open(core, isSystemDark);

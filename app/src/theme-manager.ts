@@ -167,8 +167,8 @@ export class ThemeManager {
   }
 
   /** The theme's files come first, so that they take the place of the client's. */
-  getImportPaths(): string[] {
-    return [this.getActiveTheme(), this.getBaseTheme()].map(theme => theme.getStylesheetsPath());
+  getImportPaths(theme = this.getActiveTheme()): string[] {
+    return [theme, this.getBaseTheme()].map(each => each.getStylesheetsPath());
   }
 
   /** The system's accent colour, for the style sheets to use. */
@@ -220,7 +220,7 @@ export class ThemeManager {
     );
   }
 
-  /** Empty when it is broken: the person is asked whether to go on without. */
+  /** Without the theme when this breaks it: the person is asked whether to go on like that. */
   cssContentsOfLessStylesheet(path: string): string {
     try {
       return this.lessCache.read(path);
@@ -233,7 +233,21 @@ export class ThemeManager {
       };
       console.error(report.message, report.detail);
       ipcBridge.send('encountered-theme-error', report);
-      return '';
+      return this.cssWithoutTheme(path);
+    }
+  }
+
+  /** One wrong variable breaks all sheets, and nobody could find their way in a window without any. */
+  private cssWithoutTheme(path: string): string {
+    const sheets = new LessCompileCache({
+      configDirPath: AppEnv.getConfigDirPath(),
+      resourcePath: this.resourcePath,
+      importPaths: this.getImportPaths(this.getBaseTheme()),
+    });
+    try {
+      return sheets.read(path);
+    } catch {
+      return ''; // it is broken itself
     }
   }
 

@@ -211,9 +211,17 @@ it('asks about a crashed window, and loads the main window again without asking'
 });
 
 it('returns to the usual theme when one is broken and the person agrees', async () => {
-  const error = { message: 'The theme cannot be read', detail: 'line 3' };
-  await send(main, 'encountered-theme-error', error);
-  await press(await client.dialog(error.message), 'Reset Theme');
+  const report = async (sheet: string, detail: string) =>
+    send(main, 'encountered-theme-error', { message: `${sheet} cannot be read`, detail });
+  await report('One', 'line 3');
+  await main.getByText('One cannot be read').waitFor();
+  // The same mistake breaks all sheets, and is told once.
+  await report('Two', 'line 3');
+  await press(main, 'Continue');
+  await report('Three', 'line 4');
+  await main.getByText(/ cannot be read/).waitFor();
+  expect(await main.getByText(/ cannot be read/).innerText()).toMatch(/^Three/);
+  await press(main, 'Reset Theme');
   await until(async () => (await settingsInFile()).core.theme === '');
 });
 
