@@ -99,6 +99,7 @@ it('hears keys after a click into the text of a mail', async () => {
   const text = message.contentFrame().getByText('loaves');
   await text.waitFor();
   await click(text);
+  await expect.poll(() => page.evaluate(() => document.activeElement!.tagName)).toBe('IFRAME');
   await press('Control_L+a', 'Control_L+c');
   const marked = () => text.evaluate(element => element.ownerDocument.getSelection()!.toString());
   await expect.poll(marked).toBe('Bring two loaves');
@@ -130,6 +131,7 @@ it('pastes without formats', async () => {
   await page.getByRole('button', { name: 'New Message' }).click();
   const editor = page.locator('.quenby-composer-overlay [data-slate-editor]');
   await click(editor);
+  await page.locator('[data-slate-editor]:focus').waitFor();
   await press('Control_L+v');
   await editor.getByText('loaves').waitFor();
   expect(await editor.locator('strong').allTextContents()).toEqual(['two']);

@@ -50,25 +50,39 @@ async function press(...keys: string[]): Promise<void> {
   for (const key of keys) await input.pressKeys(key);
 }
 
+const isInSearch = () => field().evaluate(each => each === document.activeElement);
+
+/** On a busy machine the next keys may overtake a click. */
+async function enterSearch(): Promise<void> {
+  await click(field());
+  await expect.poll(isInSearch, patiently).toBe(true);
+}
+
+async function leaveSearch(): Promise<void> {
+  // The first one clears it.
+  await press('Escape', 'Escape');
+  await expect.poll(isInSearch, patiently).toBe(false);
+}
+
 it.each([
   ['us', 'cab'],
   ['ua', 'сфи'],
   ['il', 'בשנ'],
 ])('copies and pastes while the layout "%s" is on', async (layout, written) => {
   await useLayout(layout);
-  await click(field());
+  await enterSearch();
   await press(...'cab', 'Control_L+a', 'Control_L+c', 'End', 'Control_L+v');
   await expect.poll(() => field().textContent()).toBe(written + written);
   await press('Control_L+a', 'Control_L+x');
   await expect.poll(() => field().textContent()).toBe('');
-  await press('Escape');
+  await leaveSearch();
 });
 
 it.each(['us', 'ua'])(
   'looks for other words after a search, with the layout "%s"',
   async layout => {
     await useLayout('us');
-    await click(field());
+    await enterSearch();
     await press(...'garden', 'Return');
     await row('Lunch').waitFor({ state: 'detached', ...patiently });
     await useLayout(layout);
@@ -93,19 +107,19 @@ it.each(['us', 'ua'])(
 
 it('begins no search by the Enter that ends a word in Safari', async () => {
   const devtools = await page.context().newCDPSession(page);
-  await click(field());
+  await enterSearch();
   await composeInSafari(devtools, '庭園');
   await expect.poll(() => field().textContent()).toBe('庭園');
   expect(await page.getByRole('listbox', { name: 'Searching' }).count()).toBe(0);
-  await press('Escape', 'Escape');
+  await leaveSearch();
   await devtools.detach();
 });
 
 it('reaches the search by a key', async () => {
   await useLayout('ua');
   await press('q', '/');
-  await expect.poll(() => field().evaluate(each => each === document.activeElement)).toBe(true);
-  await press('Escape', 'Escape');
+  await expect.poll(isInSearch, patiently).toBe(true);
+  await leaveSearch();
 });
 
 it('takes a new shortcut that works with every layout', async () => {
@@ -122,6 +136,7 @@ it('takes a new shortcut that works with every layout', async () => {
   await press('Escape');
   await page.locator('.preferences-wrap').waitFor({ state: 'detached', ...patiently });
   await click(row('Lunch').locator('.checkmark'));
+  await page.locator('.thread-list .list-item.selected').waitFor(patiently);
   await press('q');
   await row('Lunch').waitFor({ state: 'detached', ...patiently });
 });
