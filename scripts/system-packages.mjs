@@ -23,6 +23,9 @@ function isInstalled(program) {
 /** The second lets ordinary people start the first; some systems have it in there. */
 const CHROMIUM = ['chromium', 'chromium-sandbox'];
 
+/** Ubuntu has none. The tests then leave out what they would do with it. */
+const OPTIONAL = ['firefox-esr'];
+
 export const ONLY_AS_SNAP =
   "Ubuntu has Chromium only as a snap, which cannot show Quenby's windows. Install Google Chrome from google.com/chrome, then type npm start again.";
 
@@ -54,6 +57,7 @@ const tests = [
   [['lnkinfo'], ['liblnk-utils']],
   // The engine of Safari.
   [['WebKitWebDriver'], ['webkit2gtk-driver']],
+  [['firefox-esr'], ['firefox-esr']],
 ];
 /** Makes the certificate of its mail server. */
 const service = [[['openssl'], ['openssl']]];
@@ -103,7 +107,11 @@ export async function installMissing(wanted, { hasOtherBrowser = false } = {}) {
   isListCurrent = true;
 
   const browser = missing.includes(CHROMIUM[0]) ? offeredChromium() : [];
-  const packages = [...(browser ?? []), ...missing.filter(name => !CHROMIUM.includes(name))];
+  const isWanted = name =>
+    OPTIONAL.includes(name)
+      ? (versionOnOffer(name) ?? NO_VERSION) !== NO_VERSION
+      : !CHROMIUM.includes(name);
+  const packages = [...(browser ?? []), ...missing.filter(isWanted)];
   const command = `apt-get install ${packages.join(' ')}`;
   const requests = [];
   if (!asRoot && packages.length > 0) {

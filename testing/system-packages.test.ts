@@ -42,7 +42,7 @@ async function install({ asRoot = false, options = {} } = {}) {
   const script = `
     process.getuid = () => ${asRoot ? 0 : 1000};
     const { installMissing, needs } = await import('./scripts/system-packages.mjs');
-    await installMissing([...needs.window, [['no-such-program'], ['more']]], ${JSON.stringify(options)});
+    await installMissing([...needs.window, [['no-such-program'], ['more', 'firefox-esr']]], ${JSON.stringify(options)});
     console.error('Ready');`;
   const said = await new Promise<string>(resolve => {
     const args = ['--input-type=module', '--eval', script];
@@ -55,10 +55,10 @@ async function install({ asRoot = false, options = {} } = {}) {
 }
 
 const UBUNTU = { chromium: IS_ONLY_A_NAME };
-const DEBIAN = { chromium: IS_THERE, 'chromium-sandbox': IS_THERE };
+const DEBIAN = { chromium: IS_THERE, 'chromium-sandbox': IS_THERE, 'firefox-esr': IS_THERE };
 
 it.each([
-  ['Debian', DEBIAN, 'chromium chromium-sandbox more'],
+  ['Debian', DEBIAN, 'chromium chromium-sandbox more firefox-esr'],
   ['a system whose Chromium brings its sandbox', { chromium: IS_THERE }, 'chromium more'],
   ['a system that knows of no package yet', {}, 'chromium chromium-sandbox more'],
 ])('asks people on %s for all packages at once', async (_system, packages, wanted) => {
@@ -84,7 +84,7 @@ it('sends people on Ubuntu to Google Chrome, and not to a package that brings th
 it('installs Chromium in a fresh container, which has no lists before the first update', async () => {
   await offer(DEBIAN, false);
   const { installed } = await install({ asRoot: true });
-  expect(installed).toBe('chromium chromium-sandbox more');
+  expect(installed).toBe('chromium chromium-sandbox more firefox-esr');
 });
 
 it("installs the rest in Ubuntu's container for tests that bring a browser", async () => {

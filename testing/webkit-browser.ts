@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { startDisplay, type TestDisplay } from './display';
 import { findFreePort } from './free-port';
+import type { OtherBrowser } from './other-browser';
 import { spawnTied, stopProcess } from './tied-process';
 
 /** A request that hangs must not hold up all others. */
@@ -13,12 +14,10 @@ const LIMIT_MS = 20_000;
 type Element = Readonly<Record<string, string>>;
 const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
 
-/** The keys that are no letters, as the driver knows them. */
-export const KEYS = { tab: '\uE004', enter: '\uE007', escape: '\uE00C' } as const;
-
 /** The engine of Safari in a window of its own, with one person at it. */
-export class WebKitBrowser {
+export class WebKitBrowser implements OtherBrowser {
   private constructor(
+    readonly display: string,
     private readonly session: string,
     private readonly end: () => Promise<void>,
   ) {}
@@ -43,7 +42,7 @@ export class WebKitBrowser {
       const begin = () => ask<{ sessionId: string }>('POST', address, { capabilities });
       // The driver takes a moment until it listens.
       const { sessionId } = await begin().catch(() => setTimeout(1000).then(begin));
-      return new WebKitBrowser(`${address}/${sessionId}`, end);
+      return new WebKitBrowser(display.name, `${address}/${sessionId}`, end);
     } catch (error) {
       await end();
       throw error;
@@ -63,7 +62,6 @@ export class WebKitBrowser {
     return this.do('back', {});
   }
 
-  /** Runs a function in the page, or in the frame that was entered. */
   evaluate<Result, Values extends readonly unknown[]>(
     work: (...values: Values) => Result,
     ...args: Values
@@ -71,7 +69,6 @@ export class WebKitBrowser {
     return this.do('execute/sync', { script: `return (${work})(...arguments)`, args });
   }
 
-  /** Waits for an element in sight, with the text in it. */
   async find(selector: string, text = ''): Promise<Element> {
     const deadline = performance.now() + 2 * LIMIT_MS;
     for (;;) {
@@ -94,7 +91,6 @@ export class WebKitBrowser {
     await this.do(`element/${element[ELEMENT]}/click`, {});
   }
 
-  /** Presses the keys one after the other, wherever the focus is. */
   async type(keys: string): Promise<void> {
     const actions = [...keys].flatMap(value => [
       { type: 'keyDown', value },
@@ -103,7 +99,6 @@ export class WebKitBrowser {
     await this.do('actions', { actions: [{ type: 'key', id: 'keyboard', actions }] });
   }
 
-  /** Works in the document of a frame. */
   async inFrame<Result>(selector: string, work: () => Promise<Result>): Promise<Result> {
     await this.do('frame', { id: await this.find(selector) });
     try {
@@ -113,7 +108,6 @@ export class WebKitBrowser {
     }
   }
 
-  /** One for each tab. */
   tabs(): Promise<readonly string[]> {
     return ask('GET', `${this.session}/window/handles`);
   }
