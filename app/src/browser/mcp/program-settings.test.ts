@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { chmod, mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -48,6 +49,7 @@ it.each([
 it('keeps what else Claude Desktop knows', async () => {
   expect(await addToProgram('claude-desktop', access)).toBe(false);
   await mkdir(join(home, '.config', 'Claude'), { recursive: true });
+  vi.stubEnv('PATH', '/nowhere');
   await addToProgram('claude-desktop', access);
   expect((await stat(desktop())).mode & 0o777).toBe(0o600);
 
@@ -58,7 +60,11 @@ it('keeps what else Claude Desktop knows', async () => {
   const { theme, mcpServers } = JSON.parse(await readFile(desktop(), 'utf8'));
   expect(theme).toBe('dark');
   expect(mcpServers.other).toEqual({ command: 'x' });
-  expect(mcpServers.quenby.env).toEqual({ QUENBY_TOKEN: 'Bearer a-token' });
+  const { command, env } = mcpServers.quenby;
+  expect(env.QUENBY_TOKEN).toBe('Bearer a-token');
+  // As from the menu: only shells know the folder of nvm.
+  const surroundings = { PATH: '/nowhere', ...env };
+  expect(spawnSync(command, ['--version'], { env: surroundings }).status).toBe(0);
   // Every user of the computer can read the arguments of a program that runs.
   expect(JSON.stringify(mcpServers.quenby.args)).not.toContain('a-token');
 });

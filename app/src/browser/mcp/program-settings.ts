@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { isHash } from '../../flux/models/utils/plain-objects';
 import { isLinux, isWindows } from '../../platform/current-platform';
 import { atomicWriteFileSync } from '../atomic-write';
@@ -30,11 +30,16 @@ export async function addToClaudeDesktop({ url, token }: McpAccess): Promise<boo
         ...[REMOTE_PROXY, url, '--allow-http', '--transport', 'http-only'],
         ...['--header', TOKEN_HEADER],
       ],
-      env: { QUENBY_TOKEN: `Bearer ${token}` },
+      env: { QUENBY_TOKEN: `Bearer ${token}`, PATH: pathWithNode() },
     };
     return JSON.stringify({ ...settings, mcpServers: { ...servers, quenby } }, null, 2);
   });
   return true;
+}
+
+/** Only shells know where nvm has put Node, and a program from the menu is not started by one. */
+function pathWithNode(): string {
+  return [dirname(process.execPath), process.env.PATH].filter(Boolean).join(delimiter);
 }
 
 export async function addToCodex({ url, token }: McpAccess): Promise<boolean> {
