@@ -86,7 +86,7 @@ it.each(['us', 'ua'])(
     await press(...'garden', 'Return');
     await row('Lunch').waitFor({ state: 'detached', ...patiently });
     await useLayout(layout);
-    await press('Control_L+a', 'Delete');
+    await press('Alt_L+Shift_L', 'Control_L+a', 'Delete');
     await useLayout('us');
     await press(...'lunch', 'Return');
     await row('Garden')
