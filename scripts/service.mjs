@@ -1,12 +1,10 @@
 /** Runs the mail service for browsers, after installing and building what that takes. */
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { hasNewSources } from './new-sources.mjs';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, giveUp, root, run } from './project.mjs';
 import { needs } from './system-packages.mjs';
-
-/** What the program is built from. */
-const SOURCES = ['app', 'engine', 'host', 'service', 'scripts', 'package-lock.json'];
 
 export async function runService(args) {
   await installNpmPackages(needs.service);
@@ -21,18 +19,6 @@ export async function runService(args) {
   return run(process.execPath, ['--no-warnings', program, ...args], {
     cwd: process.env.INIT_CWD ?? process.cwd(),
   });
-}
-
-/** Whether anything was changed, added or removed since the last build began. */
-function hasNewSources() {
-  // Each build writes this file as it begins.
-  const builtAt = statSync(join(dist, 'package.json')).mtimeMs;
-  const isNew = path => {
-    const found = statSync(path);
-    if (found.mtimeMs > builtAt) return true;
-    return found.isDirectory() && readdirSync(path).some(name => isNew(join(path, name)));
-  };
-  return SOURCES.some(name => isNew(join(root, name)));
 }
 
 if (process.argv[1] === import.meta.filename) {

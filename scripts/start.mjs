@@ -6,6 +6,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { installDesktopEntry } from './desktop-entry.mjs';
+import { hasNewSources } from './new-sources.mjs';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, giveUp, run } from './project.mjs';
 import { hasSecretService, hasSessionBus, needs } from './system-packages.mjs';
@@ -24,8 +25,11 @@ if (args.includes('--browser') || (!DISPLAY && !onlyTells)) {
   process.exit(await runService(args.filter(arg => arg !== '--browser')));
 }
 await installNpmPackages(hasSecretService() ? needs.window : [...needs.window, ...needs.keyring]);
-const { buildAll } = await import('./build.mjs');
-await buildAll();
+// Others on this computer may start the program where only its owner can build.
+if (hasNewSources()) {
+  const { buildAll } = await import('./build.mjs');
+  await buildAll();
+}
 if (!onlyTells) {
   await installDesktopEntry().catch(({ message }) => {
     console.error(`Your desktop will not know Quenby: ${message}`);
@@ -34,12 +38,12 @@ if (!onlyTells) {
 
 // Without a bus there would be no place for passwords.
 const bus = hasSessionBus ? null : await startSessionBus();
-process.exitCode = await run(
-  process.execPath,
-  ['--no-warnings', join(dist, 'main.cjs'), ...args],
+process.exitCode = await run(process.execPath, ['--no-warnings', join(dist, 'main.cjs'), ...args], {
   // Paths on the command line are meant from where it was typed.
-  { cwd: process.env.INIT_CWD ?? process.cwd() },
-);
+  cwd: process.env.INIT_CWD ?? process.cwd(),
+  // Whoever closes the terminal keeps their mail open. A bus of our own ends with it, though, and the keyring too.
+  detached: !bus,
+});
 bus?.kill();
 
 async function startSessionBus() {
