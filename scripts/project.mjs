@@ -11,12 +11,12 @@ export const dist = resolve(process.env.QUENBY_DIST || join(root, 'dist'));
 
 /**
  * Runs a program to its end, in this terminal, and hands on the signals that reach us.
- * Resolves with its exit status.
+ * Resolves with its exit status. One that is `detached` outlives the terminal.
  */
 export async function run(command, args, options = {}) {
   const child = spawn(command, args, { cwd: root, stdio: 'inherit', ...options });
   const handOn = signal => child.kill(signal);
-  const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+  const signals = ['SIGINT', 'SIGTERM', ...(options.detached ? [] : ['SIGHUP'])];
   for (const signal of signals) process.on(signal, handOn);
   try {
     const [status, signal] = await once(child, 'exit');

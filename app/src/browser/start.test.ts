@@ -18,6 +18,7 @@ import {
   CONFIG_WITH_ACCOUNT,
   attachToClient,
   buildClient,
+  desktopOfItsOwn,
   press,
   spawnClient,
   startClient,
@@ -28,6 +29,7 @@ import {
 import { startDisplay, type TestDisplay } from '../../../testing/display';
 import { startNotificationService } from '../../../testing/notification-service';
 import { startSessionBus } from '../../../testing/session-bus';
+import { spawnTied } from '../../../testing/tied-process';
 
 vi.setConfig({ testTimeout: 90_000 });
 
@@ -105,6 +107,33 @@ it('hands a second start to the first, with its paths as they were meant there',
       ['openThreadFromWeb', 'quenby://thread?subject=Hi'],
     ]);
   await client.stop();
+});
+
+it('stays open when somebody closes the terminal in which they have started it', async () => {
+  const bus = await startSessionBus();
+  const start = `${process.execPath} scripts/start.mjs --config-dir-path ${configDir}`;
+  // A build would end up here, and this program was made a moment ago.
+  const { path, remove } = await program.copy();
+  const terminal = spawnTied('script', ['--quiet', '--command', start, '/dev/null'], {
+    env: {
+      ...process.env,
+      ...desktopOfItsOwn(configDir),
+      ...bus.env,
+      DISPLAY: display.name,
+      QUENBY_DIST: path,
+      QUENBY_DEBUGGING_PORT: '0',
+    },
+    stdio: 'ignore',
+  });
+  const client = await attachToClient(configDir);
+  const page = await client.window('onboarding');
+  // With it goes its end of the line, and nobody there gets another signal.
+  terminal.kill('SIGKILL');
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  expect(await page.evaluate('document.hasFocus()')).toBe(true);
+  await client.browser.close();
+  await stopSuccessor(configDir);
+  await Promise.all([bus.stop(), remove()]);
 });
 
 it('waits unseen when it is started in the background', async () => {
