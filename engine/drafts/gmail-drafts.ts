@@ -25,7 +25,9 @@ export async function makeRoom(
   folder: FolderJSON,
   isNeedless: () => boolean,
 ): Promise<boolean> {
-  const { folders, store } = engine;
+  const { folders, places, store } = engine;
+  // No server ever had it.
+  if (copies.length === 0 && !places.digestOf(id)) return true;
   // People can hide all mail from mail programs. Out of the trash, the former text would come back.
   for (const place of [folders.withRole('all') ?? folder, folders.withRole('trash')]) {
     if (!place) continue;
@@ -47,7 +49,7 @@ export async function makeRoom(
     // Whoever is sending it has asked already whether it is still there.
     if (isNeedless()) return true;
     // From now on it can leave without that question.
-    store.change('now', change => showAsNew(change, id));
+    store.change('now', change => showAsNew(change, engine, id));
     await removeCopies(engine, session, place.path, former);
     return true;
   }
