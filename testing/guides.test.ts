@@ -1,4 +1,4 @@
-import { appendFile, chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { appendFile, chmod, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -37,6 +37,17 @@ async function packagesInGuide() {
   }
   return packages;
 }
+
+it('proposes keys that are free', async () => {
+  const guide = await readFile('docs/plugins.md', 'utf8');
+  const keys = [...guide.matchAll(/": "(mod\+[^"]+)"/g)].map(([, key]) => key!);
+  expect(keys).toHaveLength(1);
+  for (const file of await readdir('app/keymaps', { recursive: true })) {
+    if (!file.endsWith('.json')) continue;
+    const present = await readFile(join('app/keymaps', file), 'utf8');
+    for (const key of keys) expect(present, file).not.toContain(`"${key}"`);
+  }
+});
 
 it('shows a plug-in and a theme that work', async () => {
   const { page } = running;
