@@ -124,8 +124,18 @@ describe('a sheet of somebody else', () => {
 const app = fileURLToPath(new URL('../..', import.meta.url));
 const themes = readdirSync(join(app, 'internal_packages')).filter(name => name.startsWith('ui-'));
 
+type Pair = readonly [text: string, surface: string, least: number];
+
+/** What follows from the few colours that a theme chooses. */
+const DERIVED_PAIRS: readonly Pair[] = [
+  ['text-color', 'match-background', 4.5],
+  ['text-color', 'current-match-background', 3],
+  ['text-color-inverse', 'component-active-color', 4.5],
+];
+
 /** Each pair with the least contrast that people can read it with. */
-const PAIRS = [
+const PAIRS: readonly Pair[] = [
+  ...DERIVED_PAIRS,
   ['text-color', 'background-primary', 7],
   ['text-color-subtle', 'background-secondary', 4.5],
   ['text-color-subtle', 'panel-background-color', 4.5],
@@ -135,30 +145,41 @@ const PAIRS = [
   ['text-color-very-subtle', 'panel-background-color', 4.5],
   ['text-color-very-subtle', 'selected-row', 4.5],
   ['text-color-link', 'background-primary', 4.5],
-  ['text-color-inverse', 'component-active-color', 4.5],
   ['color-error', 'background-color-error', 4.5],
   ['color-warning', 'background-color-warning', 4.5],
   ['icon-color', 'toolbar-background-color', 3],
   ['component-active-color', 'background-secondary', 3],
   ['switch-color-on', 'background-primary', 3],
-] as const;
+];
 
 it.each(themes)('%s is legible', theme => {
+  expect(tooFaintIn(join(app, 'internal_packages', theme, 'styles'), PAIRS)).toEqual([]);
+});
+
+it('shows found words and buttons in a dark theme of somebody else', () => {
+  const colors = '@paper: #1d1a22; @ink: #ece8f2; @accent: #d0b0ff;';
+  write({ [`${NIGHT}/theme-colors.less`]: `@import 'base/theme-colors'; ${colors}` });
+  rmSync(place(`${NIGHT}/ui-variables.less`));
+  expect(tooFaintIn(place(NIGHT), DERIVED_PAIRS)).toEqual([]);
+});
+
+function tooFaintIn(styles: string, pairs: readonly Pair[]) {
   const path = join(app, 'static/style/colours.less');
-  const importPaths = [join(app, 'internal_packages', theme, 'styles'), ...coreImportPaths(app)];
-  const names = PAIRS.flatMap(([text, surface]) => [text, surface]);
+  const importPaths = [styles, ...coreImportPaths(app)];
+  const names = pairs.flatMap(([text, surface]) => [text, surface]);
   const selected = '@selected-row: mix(@accent, @canvas, 13%);'; // as `@selection-color` looks there
   const text = `@import 'ui-variables'; ${selected} a { ${names.map(name => `${name}: @${name};`).join('')} }`;
-  compiler = new StyleCompiler({ resourcePath: app, configDirPath: folder });
+  compiler = new StyleCompiler({ resourcePath: app, configDirPath: place('settings') });
   const result = compiler.compile({ paths: [path], importPaths, isRTL: false, text })[path];
   const css = result && 'css' in result ? result.css : '';
   // The accent is the person's own, or the colour that stands behind it.
   const colourOf = (name: string) => new RegExp(`${name}: [^#;]*(#\\w{6})`).exec(css)![1]!;
-  const tooFaint = PAIRS.map(([text, surface, least]) => ({
-    [`${text} on ${surface}`]: contrast(colourOf(text), colourOf(surface)) / least,
-  })).filter(pair => Object.values(pair)[0]! < 1);
-  expect(tooFaint).toEqual([]);
-});
+  return pairs
+    .map(([text, surface, least]) => ({
+      [`${text} on ${surface}`]: contrast(colourOf(text), colourOf(surface)) / least,
+    }))
+    .filter(pair => Object.values(pair)[0]! < 1);
+}
 
 /** As the accessibility guidelines define it: from 1 to 21. */
 function contrast(one: string, other: string): number {
