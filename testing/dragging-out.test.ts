@@ -1,6 +1,7 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import type { Locator, Page } from 'playwright-core';
+import { PNG } from 'pngjs';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { connectToDisplay, type XConnection } from '../host/x11/connection';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
@@ -10,7 +11,7 @@ import { readSelection } from './selection';
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
 
-const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
+const PICTURE = PNG.sync.write(new PNG({ width: 9, height: 9 }));
 
 const patiently = { timeout: 20_000 };
 
@@ -26,8 +27,11 @@ beforeAll(async () => {
       const text = `--part\r\n\r\nHello\r\n--part\r\n${bill}\r\n\r\nTwo apples\r\n--part--`;
       server.deliver(email, letter('Bill', { headers, text }));
       const page = '<img src="cid:dot" width="90" height="90">';
-      const dot = 'Content-Type: image/svg+xml; name=dot.svg\r\nContent-ID: <dot>';
-      const shown = `--part\r\nContent-Type: text/html\r\n\r\n${page}\r\n--part\r\n${dot}\r\n\r\n${PICTURE}\r\n--part--`;
+      const dot = [
+        ...['Content-Type: image/png; name=dot.png', 'Content-ID: <dot>'],
+        ...['Content-Transfer-Encoding: base64', '', PICTURE.toString('base64')],
+      ].join('\r\n');
+      const shown = `--part\r\nContent-Type: text/html\r\n\r\n${page}\r\n--part\r\n${dot}\r\n--part--`;
       server.deliver(email, letter('Dot', { headers, text: shown }));
       // Whoever was written to is among the contacts.
       const toBen = [`From: ${email}`, 'To: Ben Fox <ben@example.org>'];
@@ -88,7 +92,7 @@ it('gives other programs a picture in the text of a message', async () => {
   await expect
     .poll(() => picture.evaluate(image => (image as HTMLImageElement).naturalWidth), patiently)
     .toBeGreaterThan(1);
-  expect(await draggedOut(page, picture)).toEqual(['dot.svg', PICTURE]);
+  expect(await draggedOut(page, picture)).toEqual(['dot.png', PICTURE.toString()]);
 });
 
 it('gives other programs a contact as a file', async () => {
