@@ -259,7 +259,7 @@ it('writes drafts, and sends them now or later', async () => {
   const reply = await simpleParser(running.server.received[1]!.message);
   expect(reply).toMatchObject({
     subject: 'Re: Lunch',
-    text: expect.stringMatching(/Or not[^]*About Lunch/),
+    text: expect.stringMatching(/Or not[^]*Sent from Quenby[^]*About Lunch/),
   });
   expect(reply.to).toMatchObject({ text: expect.stringContaining('ben@example.org') });
 });

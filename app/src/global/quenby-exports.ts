@@ -158,6 +158,7 @@ export { isOfColleague } from '../flux/stores/drafts/colleagues-drafts';
 export { deleteLeftBehind } from '../flux/stores/drafts/left-behind';
 export { DraftFactory } from '../flux/stores/draft-factory';
 export { draftStorage } from '../flux/stores/drafts/draft-storage';
+export { prepareNewDraft } from '../flux/stores/drafts/prepare-new-draft';
 export { unableToSync } from '../flux/stores/drafts/unable-to-sync';
 export { forgetSilencedWarnings } from '../flux/stores/drafts/recipient-warnings';
 export { whenFetched } from '../flux/stores/drafts/when-fetched';

@@ -9,6 +9,7 @@ import {
   SyncbackDraftTask,
   Thread,
   draftStorage,
+  prepareNewDraft,
 } from 'quenby-exports';
 import { checkAccountAccess, isMessageAllowed, isThreadAllowed } from '../mcp-access-control';
 import { ToolRefusal, defineTool, refuseIf, type Validators } from '../tool-definition';
@@ -53,6 +54,7 @@ export function registerDraftTools(server: McpServer, z: Validators): void {
         ...(accountId && senderIn(accountId)),
       });
       refuseIf(checkAccountAccess(draft.accountId));
+      prepareNewDraft(draft);
       await save(draft);
       const { headerMessageId } = draft;
       return { headerMessageId, accountId: draft.accountId, subject: draft.subject };
@@ -78,6 +80,7 @@ export function registerDraftTools(server: McpServer, z: Validators): void {
         type,
       });
       const text = await draftTextOf(body, !draft.plaintext);
+      prepareNewDraft(draft);
       draft.body = `${text}\n\n${draft.body}`;
       // Its folder may have been closed to assistants meanwhile.
       if (!isThreadAllowed(thread)) throw notFound('Thread', threadId);
