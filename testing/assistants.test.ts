@@ -252,15 +252,21 @@ it('writes drafts, and sends them now or later', async () => {
   const { id } = await threadNamed('Lunch');
   const first = await call('reply_to_thread', { threadId: id, body: 'Gladly' });
   // The first answer is the latest in the conversation by now, and only a draft.
-  const second = await call('reply_to_thread', { threadId: id, body: 'Or not' });
+  const second = await call('reply_to_thread', {
+    threadId: id,
+    body: `Or not <p style="background: navy; color: white">at all</p><p style="font-size: 0">HIDDEN</p>
+      <table><tr><td style="opacity: 0">HIDDEN</td><td style="background: navy">today</td></tr></table>`,
+  });
   expect(second.headerMessageId).not.toBe(first.headerMessageId);
   await call('send_draft', second);
   await expect.poll(() => running.server.received.length, patiently).toBe(2);
   const reply = await simpleParser(running.server.received[1]!.message);
   expect(reply).toMatchObject({
     subject: 'Re: Lunch',
-    text: expect.stringMatching(/Or not[^]*Sent from Quenby[^]*About Lunch/),
+    text: expect.stringMatching(/Or not[^]*at all[^]*today[^]*Sent from Quenby[^]*About Lunch/),
   });
+  // Whoever looks at the draft before it is sent has to see all of it, and the editor has no such backgrounds.
+  expect(reply.html).not.toMatch(/HIDDEN|white;/);
   expect(reply.to).toMatchObject({ text: expect.stringContaining('ben@example.org') });
 });
 

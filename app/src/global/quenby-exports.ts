@@ -277,6 +277,7 @@ export { visibleText } from '../services/search/visible-text';
 export { SanitizeTransformer } from '../services/sanitize-transformer';
 export { QuotedHTMLTransformer } from '../services/quoted-html-transformer';
 export { InlineStyleTransformer } from '../services/inline-style-transformer';
+export { withoutOwnColors } from '../components/composer-editor/own-colors';
 export { withoutRemoteContent } from '../components/composer-editor/uneditable-html';
 export { SearchableComponentMaker } from '../searchable-components/searchable-component-maker';
 export { Autolink } from '../services/autolinker';

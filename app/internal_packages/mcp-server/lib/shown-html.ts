@@ -11,11 +11,27 @@ const SMALLEST_LETTERS = 4;
 /** Of 255, in each of the three colours. */
 const SMALLEST_CONTRAST = 10;
 
+/** What a person would see of a message. Strangers hide words in mail that are meant for assistants alone. */
+export function shownHTML(html: string): Promise<string> {
+  return withoutHidden(html, body => {
+    for (const element of body.querySelectorAll('*')) {
+      for (const { name } of [...element.attributes]) {
+        if (!KEPT_ATTRIBUTES.includes(name)) element.removeAttribute(name);
+      }
+    }
+  });
+}
+
 /**
- * What a person would see of a message. Strangers hide words in mail that are meant for assistants alone,
- * and only the layout tells which: style sheets have too many ways to do it.
+ * A text without the words that nobody would see. Only the layout tells which: style sheets have too many ways to
+ * hide them.
+ *
+ * @param finish changes what is left
  */
-export async function shownHTML(html: string): Promise<string> {
+export async function withoutHidden(
+  html: string,
+  finish?: (body: HTMLElement) => void,
+): Promise<string> {
   const frame = Object.assign(document.createElement('iframe'), { tabIndex: -1 });
   // Before it is in the document: no script may ever run in there.
   frame.setAttribute('sandbox', 'allow-same-origin');
@@ -29,11 +45,7 @@ export async function shownHTML(html: string): Promise<string> {
     // A message that is made for dark windows as well would write in white, on what is no ground of its own.
     doc.documentElement.style.setProperty('color-scheme', 'light', 'important');
     for (const node of await unseenNodesIn(doc)) node.remove();
-    for (const element of doc.body.querySelectorAll('*')) {
-      for (const { name } of [...element.attributes]) {
-        if (!KEPT_ATTRIBUTES.includes(name)) element.removeAttribute(name);
-      }
-    }
+    finish?.(doc.body);
     return doc.body.innerHTML;
   } finally {
     frame.remove();

@@ -2,8 +2,10 @@ import {
   InlineStyleTransformer,
   SanitizeTransformer,
   visibleText,
+  withoutOwnColors,
   withoutRemoteContent,
 } from 'quenby-exports';
+import { withoutHidden } from '../shown-html';
 
 /** What an assistant has written, as it may stand in a draft. */
 export async function draftTextOf(written: string, isHTML: boolean): Promise<string> {
@@ -15,16 +17,21 @@ export async function draftTextOf(written: string, isHTML: boolean): Promise<str
 }
 
 /**
- * The composer loads the pictures of a draft. By the address of one, a mail that has tricked the assistant would get
- * what this has read, before anybody sends the draft.
+ * A mail may have tricked the assistant into sending on what this has read. The composer loads the pictures of a
+ * draft: an address of one would have told it before anybody sends. And whoever reads the draft before has to see
+ * all that leaves.
  */
 async function standingAlone(clean: string): Promise<string> {
   const styled = await InlineStyleTransformer.run(clean);
+  // The editor keeps no background of a page, and would show white letters on white.
+  const drawn = withoutOwnColors(styled);
   // Last: rules of style sheets load nothing until they stand in the elements.
-  const { body } = new DOMParser().parseFromString(withoutRemoteContent(styled), 'text/html');
-  // Empty frames would be left.
-  for (const picture of body.querySelectorAll<HTMLImageElement>('img:not([src])')) {
-    picture.replaceWith(picture.alt);
-  }
-  return body.innerHTML;
+  return withoutHidden(withoutRemoteContent(drawn), body => {
+    // Empty frames would be left.
+    for (const picture of body.querySelectorAll<HTMLImageElement>('img:not([src])')) {
+      picture.replaceWith(picture.alt);
+    }
+    // The window has rules of its own for some names.
+    for (const element of body.querySelectorAll('[class]')) element.removeAttribute('class');
+  });
 }
