@@ -230,8 +230,13 @@ describe('deleting an event', () => {
     expect(tasks.map(task => task.createUndoTask().accountId)).toEqual(['a', 'b']);
   });
 
-  it('declines the meeting of somebody else, and takes that back with it', async () => {
-    accountForEmail.mockImplementation(email => (email === 'ben@example.org' ? { id: 'a' } : null));
+  it.each([
+    ['somebody else', null],
+    ['somebody whose mailbox is here as well', { id: 'b' }],
+  ])('declines the meeting of %s, and takes that back with it', async (_, organizer) => {
+    accountForEmail.mockImplementation(email =>
+      email === 'ben@example.org' ? { id: 'a' } : organizer,
+    );
     const task = remove(choir(...guests).replace('ATTENDEE', 'ATTENDEE;PARTSTAT=ACCEPTED'), '2999');
     expect(lettersOf(task)[0]).toMatchObject({ icsRSVPStatus: 'DECLINED', to: 'ann@example.org' });
     expect(task.createUndoTask()).toMatchObject({ answer: 'ACCEPTED' });

@@ -9,6 +9,7 @@ import { localized } from '../../intl';
 import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
+import { Contact } from '../models/contact';
 import type { Event } from '../models/event';
 import { Message } from '../models/message';
 import { tellOfUndelivered } from './delivery-failure';
@@ -140,7 +141,7 @@ export function answerToOthers({
     const { event } = parseICSString(ics);
     const organizer = organizerEmail(event);
     const status = selfParticipant(event, accountId)?.status;
-    const isOthers = organizer !== null && !hub().AccountStore.accountForEmail(organizer);
+    const isOthers = organizer !== null && !new Contact({ email: organizer }).isMe(accountId);
     const isAhead = recurrenceEnd * 1000 > Date.now();
     const isAwaited = isOthers && isAhead && !isCalledOff(event.component);
     return isAwaited && isRSVPStatus(status) && status !== 'DECLINED' ? status : null;
