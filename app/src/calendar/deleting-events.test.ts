@@ -10,9 +10,8 @@ import type { EventOccurrence } from './occurrences';
 let database: ModelDatabase;
 const deleteEvent = vi.fn((event: Event) => void database.unpersist(event));
 const errors = vi.fn();
-vi.mock('../platform/dialog-bridge', () => ({
-  dialogBridge: { showMessageBox: async () => ({ response: 0 }) },
-}));
+const ask = vi.fn(async (_question: { readonly detail: string }) => ({ response: 0 }));
+vi.mock('../platform/dialog-bridge', () => ({ dialogBridge: { showMessageBox: ask } }));
 vi.mock('../flux/stores/database-store', () => ({
   DatabaseStore: {
     find: async (_: unknown, id: string) => (await database.findAll(Event, { id }))[0],
@@ -60,3 +59,15 @@ it.each([
     expect(errors).toHaveBeenCalledTimes(names.length - deleted.split(' ').filter(Boolean).length);
   },
 );
+
+it.each([
+  ['lena', 'ben', true],
+  ['ben', 'lena', false],
+  ['lena', 'lena', false],
+])('says whose guests hear of the end of a meeting: by %s with %s', async (by, guest, isTold) => {
+  const [email, other] = [by, guest].map(name => `${name}@example.org`) as [string, string];
+  const attendees = [{ email: other }];
+  const meeting = { id: 'm', title: 'Party', accountId: 'a', organizer: { email }, attendees };
+  await deleteOccurrences([meeting as unknown as EventOccurrence]);
+  expect(ask.mock.calls[0]![0].detail.includes('lena@example.org calls off “Party”')).toBe(isTold);
+});

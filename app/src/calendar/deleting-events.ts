@@ -1,3 +1,4 @@
+import { Contact } from '../flux/models/contact';
 import { Event } from '../flux/models/event';
 import { DatabaseStore } from '../flux/stores/database-store';
 import * as ICSEventHelpers from '../ics-event-helpers';
@@ -19,9 +20,15 @@ export async function deleteOccurrences(
   const { response } = await dialogBridge.showMessageBox({
     type: 'warning',
     message: localized('Delete or decline these events?'),
-    detail: localized(
-      'Are you sure you want to delete or decline invitations for the selected event(s)?',
-    ),
+    detail: [
+      localized(
+        'Are you sure you want to delete or decline invitations for the selected event(s)?',
+      ),
+      ...occurrences.filter(isOwnMeeting).map(({ title, organizer }) =>
+        // Of several copies the organizer's shows: a guest may only mean to decline what their mother has planned.
+        localized('%1$@ calls off “%2$@” for all its guests.', organizer!.email, title),
+      ),
+    ].join('\n\n'),
     buttons: [localized('Delete'), localized('Cancel')],
     defaultId: 0,
     cancelId: 1,
@@ -40,6 +47,13 @@ export async function deleteOccurrences(
     }
   }
   return deleted;
+}
+
+/** Whether the account itself has invited others, who hear of its end. */
+function isOwnMeeting({ accountId, organizer, attendees, isCancelled }: EventOccurrence): boolean {
+  const isOwn = (email: string) => new Contact({ email }).isMe(accountId);
+  if (isCancelled || !organizer || !isOwn(organizer.email)) return false;
+  return attendees.some(({ email }) => !isOwn(email));
 }
 
 /** False when the person has thought better of it, or it has to stay. */
