@@ -255,7 +255,8 @@ it('writes drafts, and sends them now or later', async () => {
   const second = await call('reply_to_thread', {
     threadId: id,
     body: `Or not <p style="background: navy; color: white">at all</p><p style="font-size: 0">HIDDEN</p>
-      <table><tr><td style="opacity: 0">HIDDEN</td><td style="background: navy">today</td></tr></table>`,
+      <table><tr><td style="opacity: 0">HIDDEN</td><td style="background: navy">today</td></tr></table>
+      <ul><li>Or<blockquote>tomorrow</blockquote></li></ul>`,
   });
   expect(second.headerMessageId).not.toBe(first.headerMessageId);
   await call('send_draft', second);
@@ -263,10 +264,13 @@ it('writes drafts, and sends them now or later', async () => {
   const reply = await simpleParser(running.server.received[1]!.message);
   expect(reply).toMatchObject({
     subject: 'Re: Lunch',
-    text: expect.stringMatching(/Or not[^]*at all[^]*today[^]*Sent from Quenby[^]*About Lunch/),
+    text: expect.stringMatching(
+      /Or not[^]*at all[^]*today[^]*tomorrow[^]*Sent from Quenby[^]*About Lunch/,
+    ),
   });
-  // Whoever looks at the draft before it is sent has to see all of it, and the editor has no such backgrounds.
-  expect(reply.html).not.toMatch(/HIDDEN|white;/);
+  // Whoever looks at the draft has to see all of it. The editor has no such backgrounds, and folds quotes.
+  const [own] = String(reply.html).split('<signature');
+  expect(own).not.toMatch(/HIDDEN|white;|blockquote/);
   expect(reply.to).toMatchObject({ text: expect.stringContaining('ben@example.org') });
 });
 

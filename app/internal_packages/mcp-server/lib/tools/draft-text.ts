@@ -10,10 +10,10 @@ import { withoutHidden } from '../shown-html';
 /** What an assistant has written, as it may stand in a draft. */
 export async function draftTextOf(written: string, isHTML: boolean): Promise<string> {
   const clean = SanitizeTransformer.runSync(written);
-  if (isHTML) return standingAlone(clean);
   // Assistants are asked for HTML. Without any they have written "5 > 4" as people read it.
-  if (!/<[a-z]/i.test(clean)) return written;
-  return visibleText(await standingAlone(clean), { showsLinks: true, isDraft: true });
+  if (!isHTML && !/<[a-z]/i.test(clean)) return written;
+  const text = await standingAlone(clean);
+  return isHTML ? withOpenQuotes(text) : visibleText(text, { showsLinks: true, isDraft: true });
 }
 
 /**
@@ -34,4 +34,16 @@ async function standingAlone(clean: string): Promise<string> {
     // The window has rules of its own for some names.
     for (const element of body.querySelectorAll('[class]')) element.removeAttribute('class');
   });
+}
+
+/** The composer folds quotes away, since the person knows what they answer. These can say anything. */
+function withOpenQuotes(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const quote of body.querySelectorAll('blockquote')) {
+    const block = document.createElement('div');
+    block.style.fontStyle = 'italic';
+    block.append(...quote.childNodes);
+    quote.replaceWith(block);
+  }
+  return body.innerHTML;
 }
