@@ -1,0 +1,3 @@
+import { DOVECOT, testDraftsAt } from '../../testing/drafts-at-server';
+
+testDraftsAt(DOVECOT);

@@ -1,0 +1,3 @@
+import { GMAIL, testDraftsAt } from '../../testing/drafts-at-server';
+
+testDraftsAt(GMAIL);
