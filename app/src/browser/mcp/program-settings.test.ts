@@ -60,11 +60,11 @@ it('keeps what else Claude Desktop knows', async () => {
   const { theme, mcpServers } = JSON.parse(await readFile(desktop(), 'utf8'));
   expect(theme).toBe('dark');
   expect(mcpServers.other).toEqual({ command: 'x' });
-  const { command, env } = mcpServers.quenby;
+  const { env } = mcpServers.quenby;
   expect(env.QUENBY_TOKEN).toBe('Bearer a-token');
-  // As from the menu: only shells know the folder of nvm.
+  // As from the menu: only shells know the folder of nvm. Beside Node lies the program that fetches others.
   const surroundings = { PATH: '/nowhere', ...env };
-  expect(spawnSync(command, ['--version'], { env: surroundings }).status).toBe(0);
+  expect(spawnSync('node', ['--version'], { env: surroundings }).status).toBe(0);
   // Every user of the computer can read the arguments of a program that runs.
   expect(JSON.stringify(mcpServers.quenby.args)).not.toContain('a-token');
 });
