@@ -5,7 +5,7 @@ import { Account } from '../flux/models/account';
 import { Calendar } from '../flux/models/calendar';
 import { Event } from '../flux/models/event';
 import type { ExportsHub } from '../global/hub';
-import type { EventOccurrence } from './occurrences';
+import { type EventOccurrence, occurrencesForEvents } from './occurrences';
 
 let database: ModelDatabase;
 const deleteEvent = vi.fn((event: Event) => void database.unpersist(event));
@@ -65,9 +65,10 @@ it.each([
   ['ben', 'lena', false],
   ['lena', 'lena', false],
 ])('says whose guests hear of the end of a meeting: by %s with %s', async (by, guest, isTold) => {
-  const [email, other] = [by, guest].map(name => `${name}@example.org`) as [string, string];
-  const attendees = [{ email: other }];
-  const meeting = { id: 'm', title: 'Party', accountId: 'a', organizer: { email }, attendees };
-  await deleteOccurrences([meeting as unknown as EventOccurrence]);
+  const people = [`ORGANIZER:mailto:${by}@example.org`, `ATTENDEE:mailto:${guest}@example.org`];
+  const party = ['UID:p', 'SUMMARY:Party', 'DTSTART:20300101T100000Z', ...people];
+  const ics = ['BEGIN:VCALENDAR', 'BEGIN:VEVENT', ...party, 'END:VEVENT', 'END:VCALENDAR'];
+  const event = new Event({ id: `${by} ${guest}`, accountId: 'a', ics: ics.join('\r\n') });
+  await deleteOccurrences(occurrencesForEvents([event], { startUnix: 0, endUnix: 4e9 }));
   expect(ask.mock.calls[0]![0].detail.includes('lena@example.org calls off “Party”')).toBe(isTold);
 });

@@ -169,9 +169,9 @@ function occurrenceAt(
   const text = (name: string) => String(component.getFirstPropertyValue(name) ?? '');
   const status = text('status').toUpperCase();
   const attendees = attendeesOf(component);
-  const answer = ownAnswer(attendees, accountId, organizerOf(component));
+  const organizer = organizerOf(component);
+  const answer = ownAnswer(attendees, accountId, organizer);
   const isAwaitingAnswer = answer !== undefined && !['ACCEPTED', 'DECLINED'].includes(answer);
-  const organizer = text('organizer');
   return {
     id: `${id}-e${index}`,
     start,
