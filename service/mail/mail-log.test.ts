@@ -60,3 +60,31 @@ it('keeps what was printed for a month, and gives its room back after that', () 
   log.close();
   expect(size()).toBeLessThan(200_000);
 });
+
+it('goes on counting where it was once all lines are forgotten', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const log = MailLog.open(folder);
+  log.append(['{"mail":1}', '{"mail":2}']);
+  const seen = log.head;
+  vi.advanceTimersByTime(32 * 86_400_000);
+  log.forgetOld();
+  log.close();
+  const next = MailLog.open(folder);
+  expect([next.mayLackLines, next.head]).toEqual([false, seen]);
+  next.close();
+});
+
+it('leaves no gap that nobody would notice when the clock was wrong for a while', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const log = MailLog.open(folder);
+  const now = Date.now();
+  log.append(['{"mail":1}']);
+  const seen = log.head;
+  vi.setSystemTime(0);
+  log.append(['{"mail":2}']);
+  vi.setSystemTime(now);
+  log.append(['{"mail":3}']);
+  log.forgetOld();
+  expect([log.reaches(seen), log.reaches(log.head - 1)]).toEqual([false, true]);
+  log.close();
+});

@@ -180,9 +180,13 @@ export class MailLog {
   forgetOld(): void {
     const now = Date.now();
     try {
+      // It may soon be the last number that is known.
+      this.file.run('UPDATE LogState SET head = ?', this.last);
+      // With all before them, also if the clock was wrong meanwhile: nobody would notice a gap.
       const { changes } = this.file.run(
-        `DELETE FROM Line WHERE storedAt < ? AND number <=
-          (SELECT MIN(number) FROM Line) + ${FORGOTTEN_AT_ONCE}`,
+        `DELETE FROM Line WHERE number <= (
+          SELECT MAX(number) FROM Line WHERE storedAt < ? AND number <=
+            (SELECT MIN(number) FROM Line) + ${FORGOTTEN_AT_ONCE})`,
         now - LINES_ARE_KEPT_FOR,
       );
       if (changes > 0) this.file.sqlite.pragma('incremental_vacuum');
