@@ -160,8 +160,9 @@ it('leaves to the browser the keys that nothing here hears', async () => {
       document.body.dataset[`key${event.key}`] = String(event.defaultPrevented);
     }),
   );
-  await press('Control_L+1', 'Control_L+f');
-  await page.locator('[data-key1=false][data-keyf=false]').waitFor();
+  // This is the second tab. The first would get the next key.
+  await press('Control_L+2', 'Control_L+f');
+  await page.locator('[data-key2=false][data-keyf=false]').waitFor();
   await press('Escape');
   await page.getByRole('button', { name: 'Tasks' }).and(page.locator('.active')).waitFor();
 });
