@@ -1,10 +1,13 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { basename } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { letter } from './engine-bed';
 import { attacks } from './hostile-markup';
 import { ServiceBed } from './service-bed';
+import { dropFiles } from './file-manager';
 import { FirefoxBrowser, isFirefoxInstalled } from './firefox-browser';
 import { KEYS, type OtherBrowser } from './other-browser';
 import { WebKitBrowser } from './webkit-browser';
@@ -19,6 +22,7 @@ const browsers = [
     : []),
 ];
 
+const FILE = fileURLToPath(import.meta.url);
 const LINES = [3, 30, 8];
 
 /** Hears what a message makes the browser ask for. */
@@ -65,7 +69,17 @@ beforeAll(async () => {
 });
 afterAll(() => void stranger.close());
 
-describe.each(browsers)('$name', ({ open: openBrowser, person }) => {
+/** In pixels of the screen. Firefox alone tells where its page begins. */
+function middleOnScreen(selector: string): readonly [number, number] {
+  const { left, top, width, height } = document.querySelector(selector)!.getBoundingClientRect();
+  const {
+    mozInnerScreenX: x = screenX + (outerWidth - innerWidth) / 2,
+    mozInnerScreenY: y = screenY + outerHeight - innerHeight,
+  } = window as { readonly mozInnerScreenX?: number; readonly mozInnerScreenY?: number };
+  return [Math.round(x + left + width / 2), Math.round(y + top + height / 2)];
+}
+
+describe.each(browsers)('$name', ({ name, open: openBrowser, person }) => {
   beforeAll(async () => {
     browser = await openBrowser();
     await browser.goTo(bed.site);
@@ -97,6 +111,29 @@ describe.each(browsers)('$name', ({ open: openBrowser, person }) => {
     await browser.type(`Lunch${KEYS.tab}Dear Ben`);
     await browser.find('.quenby-composer-overlay [data-slate-editor]', 'Dear Ben');
     await browser.click('.quenby-composer-overlay [title^=Close]');
+  });
+
+  /** Drags a file there, and sees that it opens in no tab. */
+  async function dropOn(place: string): Promise<void> {
+    await browser.find(place);
+    await dropFiles(browser.display, [FILE], await browser.evaluate(middleOnScreen, place));
+    await setTimeout(500);
+    expect(await browser.evaluate(() => location.href)).toBe(`${bed.site}/`);
+    expect(await browser.tabs()).toHaveLength(1);
+  }
+
+  it('keeps its page when a file falls on the list or on a message', async () => {
+    await open('Account');
+    await dropOn('.thread-list');
+    await dropOn(FRAME);
+  });
+
+  // On Linux, the engine of Safari tells pages no more of a file than its address.
+  it.runIf(name === 'Firefox')('attaches a file that is dragged into a letter', async () => {
+    await open('Account');
+    await browser.type('r');
+    await dropOn('[data-slate-editor]');
+    await browser.find('.file-attachment-item', basename(FILE));
   });
 
   it('gives each message of a conversation as much room as it takes', async () => {
@@ -192,7 +229,7 @@ describe.each(browsers)('$name', ({ open: openBrowser, person }) => {
 
   it('runs and loads nothing of an attached message either, and closes it by a key', async () => {
     requests.length = 0;
-    await browser.click('.thread-list .list-item', 'Forwarded');
+    await open('Forwarded');
     await browser.click('.file-attachment-item [aria-label=Preview]');
     const preview = '.attachment-preview-document';
     await browser.inFrame(preview, async () => {

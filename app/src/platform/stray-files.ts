@@ -1,6 +1,8 @@
 import { hostOfWindow } from './current-platform';
 
-/** A browser opens files that are dropped where nothing takes them, mostly in place of our page. */
+const FIELD = 'input, textarea, [contenteditable]';
+
+/** A browser opens files and links that are dropped where nothing takes them, mostly in place of our page. */
 export function refuseStrayFiles(place: Window | Document, signal?: AbortSignal): void {
   // It keeps Chromium from that in all of its documents.
   if (hostOfWindow()) return;
@@ -10,8 +12,14 @@ export function refuseStrayFiles(place: Window | Document, signal?: AbortSignal)
 }
 
 function refuse(event: DragEvent): void {
-  const data = event.dataTransfer!;
-  if (event.defaultPrevented || !data.types.includes('Files')) return;
+  if (event.defaultPrevented || isTextForField(event)) return;
   event.preventDefault();
-  data.dropEffect = 'none';
+  event.dataTransfer!.dropEffect = 'none';
+}
+
+/** Not every browser says that it is a file before it is dropped: elsewhere we refuse whatever comes. */
+function isTextForField({ target, dataTransfer }: DragEvent): boolean {
+  const { nodeType, parentElement } = target as Node;
+  const element = nodeType === Node.ELEMENT_NODE ? (target as Element) : parentElement;
+  return !dataTransfer!.types.includes('Files') && Boolean(element?.closest(FIELD));
 }
