@@ -2,7 +2,13 @@ import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
 import { asDate } from '../../app/src/icalendar/clock';
 import { findEvent } from '../../app/src/icalendar/edited-text';
-import { eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
+import {
+  datesInWindow,
+  eventsOf,
+  excludedDates,
+  isException,
+  ownDate,
+} from '../../app/src/icalendar/event-dates';
 import { isOfSameOrganizer, organizerOf } from '../../app/src/icalendar/event-organizer';
 import { clockAt } from '../../app/src/icalendar/time-zones';
 import {
@@ -127,7 +133,8 @@ export function isOrganizedBy(addresses: readonly string[], ics: string): boolea
 
 /**
  * The person's series with their answer to the single dates that an invitation names. All others stay
- * as they are, and so does a date of which the calendar knows something newer.
+ * as they are, and so does a date of which the calendar knows something newer. One that has gone since, as all dates were
+ * moved, would stand beside the new ones.
  */
 export function withAnsweredDates(
   series: string,
@@ -139,8 +146,10 @@ export function withAnsweredDates(
   const [invited] = readComponents(invitation);
   if (!calendar || !invited) return series;
   const known = singleDates(calendar, series);
-  const dates = [...singleDates(invited, invitation)].map(([date, { text: event }]) => {
+  const all = calendar.components.find(isSeries);
+  const dates = [...singleDates(invited, invitation)].flatMap(([date, { text: event }]) => {
     const other = known.get(date)?.text;
+    if (!other && all && isLater(all, event) && !everHad(series, date)) return [];
     known.delete(date);
     return answered(other && sequenceOf(other) > sequenceOf(event) ? other : event, own, status);
   });
@@ -154,6 +163,25 @@ export function withAnsweredDates(
       ...dates,
     ],
   });
+}
+
+/** Also a date that somebody has deleted. */
+function everHad(series: string, date: number): boolean {
+  const root = parseCalendar(series);
+  const event = eventsOf(root).find(each => !isException(each));
+  if (event && excludedDates(event).includes(date)) return true;
+  return datesInWindow(root, { start: date, end: date }).some(
+    ({ scheduledStart }) => scheduledStart === date,
+  );
+}
+
+export const isSeries = (event: ContentComponent) =>
+  event.name === 'VEVENT' && valueIn(event, 'RECURRENCE-ID') === '';
+
+/** Numbers are raised with each change of hour or place; the rest is told by when it was written. */
+export function isLater(event: ContentComponent, other: ContentComponent | undefined): boolean {
+  const raised = sequenceOf(event) - sequenceOf(other);
+  return raised > 0 || (raised === 0 && valueIn(event, 'DTSTAMP') > valueIn(other, 'DTSTAMP'));
 }
 
 const isZone = ({ name }: ContentComponent) => name === 'VTIMEZONE';

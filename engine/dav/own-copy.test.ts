@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
 import { datesInWindow } from '../../app/src/icalendar/event-dates';
-import { withAnswer } from './invitations';
+import { withAnswer, withAnsweredDates } from './invitations';
 import { withOwnParts } from './own-copy';
 
 const ann = 'ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@x.org';
@@ -94,6 +94,17 @@ describe('a date that was moved after the letter about all dates', () => {
     const later = series(3, 40).map(line => line.replace('0104T09', '0105T10'));
     const text = withOwnParts(calendar(later), calendar(moved(2, 20)), ['ann@x.org']);
     expect(startsOf(text)).toEqual(['05T10', '12T10', '19T10']);
+  });
+
+  it('comes only once when the series that was moved later was accepted first', () => {
+    const later = series(3, 40).map(line => line.replace('0104T09', '0104T10'));
+    const text = withAnsweredDates(
+      calendar(later),
+      calendar(moved(2, 20)),
+      ['ann@x.org'],
+      'ACCEPTED',
+    );
+    expect(startsOf(text)).toEqual(['04T10', '11T10', '18T10']);
   });
 });
 

@@ -13,7 +13,7 @@ import {
   readComponents,
   writeComponent,
 } from '../../app/src/utils/content-lines';
-import { answered, answerIn, sequenceOf, valueIn } from './invitations';
+import { answered, answerIn, isLater, isSeries, sequenceOf } from './invitations';
 import { singleDates } from './single-dates';
 
 /** What nobody but the person writes into their copy of a meeting, beside its alarms. */
@@ -46,6 +46,7 @@ export function withOwnParts(invitation: string, stored: string, own: readonly s
     return [copy ? withOwnLines(each, copy, isSameRhythm && date === undefined) : each];
   });
   const series = calendar.components.find(isSeries);
+  // Who reads the newest mail first has heard of a change to one date before that of the series.
   const kept = [...known]
     .filter(([date]) => !named.has(date))
     .flatMap(([date, { text }]) =>
@@ -55,15 +56,6 @@ export function withOwnParts(invitation: string, stored: string, own: readonly s
     );
   return writeComponent({ ...calendar, components: [...components, ...kept] });
 }
-
-/** Who reads the newest mail first has heard of a change to one date before that of the series. */
-function isLater(date: ContentComponent, series: ContentComponent | undefined): boolean {
-  const raised = sequenceOf(date) - sequenceOf(series);
-  return raised > 0 || (raised === 0 && valueIn(date, 'DTSTAMP') > valueIn(series, 'DTSTAMP'));
-}
-
-const isSeries = (event: ContentComponent) =>
-  event.name === 'VEVENT' && valueIn(event, 'RECURRENCE-ID') === '';
 
 /** @param keepsExclusions of dates that the person has deleted */
 function withOwnLines(
