@@ -9,7 +9,7 @@ import { Contact } from '../../app/src/flux/models/contact';
 import { Message } from '../../app/src/flux/models/message';
 import { startClientWithMail } from '../client-with-mail';
 import { letter } from '../engine-bed';
-import { ModelDatabase } from '../model-database';
+import { newClientDatabase } from '../client-database';
 import { trialAccounts } from '../trial/accounts';
 import { print } from './figures';
 
@@ -70,7 +70,7 @@ try {
 
 /** In the place of what the sync engine would have read and the hosted service counted. */
 function fill(configDir: string) {
-  const database = new ModelDatabase(configDir);
+  const database = newClientDatabase(configDir);
   const messages: Message[] = [];
   for (let index = 0; index < SENT; index++) {
     const { email, life: accountId } = trialAccounts[index % 2]!;

@@ -1,6 +1,6 @@
 import { Contact } from '../../app/src/flux/models/contact';
 import { ContactBook } from '../../app/src/flux/models/contact-book';
-import { ModelDatabase } from '../model-database';
+import { newClientDatabase } from '../client-database';
 import { stranger } from './people';
 import { picture } from './pictures';
 import { Random } from './random';
@@ -31,7 +31,7 @@ export function fillAddressBook(configDir: string, count: number): void {
       info: { vcf, href: `https://dav.example.com/${index}.vcf` },
     });
   });
-  const database = new ModelDatabase(configDir);
+  const database = newClientDatabase(configDir);
   database.persist(new ContactBook({ id: 'book', accountId, source: 'carddav' }));
   database.persist(...contacts);
   database.close();

@@ -1,7 +1,7 @@
 import { Calendar } from '../../app/src/flux/models/calendar';
 import { Event } from '../../app/src/flux/models/event';
 import { readEvent } from '../../engine/dav/event-row';
-import { ModelDatabase } from '../model-database';
+import { newClientDatabase } from '../client-database';
 import { Random } from './random';
 
 const accountId = 'a';
@@ -39,7 +39,7 @@ export function fillCalendars(configDir: string, count: number, series: number):
     const calendarId = random.pick(CALENDARS).id;
     return new Event().fromJSON({ id: `event${index}`, aid: accountId, cid: calendarId, ...facts });
   });
-  const database = new ModelDatabase(configDir);
+  const database = newClientDatabase(configDir);
   database.persist(...CALENDARS.map(calendar => new Calendar({ ...calendar, accountId })));
   database.persist(...events);
   database.close();

@@ -3,7 +3,7 @@ import { File } from '../../app/src/flux/models/file';
 import { Folder } from '../../app/src/flux/models/folder';
 import { Message } from '../../app/src/flux/models/message';
 import { Thread } from '../../app/src/flux/models/thread';
-import { ModelDatabase } from '../model-database';
+import { newClientDatabase } from '../client-database';
 
 const SNIPPET = 'The minutes of our last meeting are attached. See you on Thursday at nine.';
 const accountId = 'a';
@@ -15,7 +15,7 @@ const BATCH = 1000;
  * as if the account of `CONFIG_WITH_ACCOUNT` had been read long ago. "thread0" is the oldest.
  */
 export function fillInbox(configDir: string, count: number): void {
-  const database = new ModelDatabase(configDir);
+  const database = newClientDatabase(configDir);
   database.persist(inbox);
   for (let first = 0; first < count; first += BATCH) {
     const length = Math.min(BATCH, count - first);
