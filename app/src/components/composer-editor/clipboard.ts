@@ -101,8 +101,17 @@ function fragmentIn(data: DataTransfer): Descendant[] | null {
   }
 }
 
+/** Whether nothing is selected, not even a picture: then the clipboard keeps what it has. */
+function isCaret(editor: LiveEditor): boolean {
+  return document.getSelection()?.isCollapsed === true && !editor.void();
+}
+
+/** Whether the editor has nothing to copy. */
+export const hasNothingToCopy = (editor: LiveEditor): boolean =>
+  isCaret(editor) || isSelectionUneditable();
+
 /** Whether the selection lies in a table or a signature, where the web engine copies the text. */
-export function isSelectionUneditable(): boolean {
+function isSelectionUneditable(): boolean {
   const selection = document.getSelection();
   // Without any of its text the table is selected as a whole.
   if (!selection || selection.isCollapsed) return false;
@@ -115,9 +124,10 @@ export function isSelectionUneditable(): boolean {
  * Takes away all that is selected. The editor by itself leaves a signature or a table at the end, which pasting
  * then brings once more. An emptied item of a list stays for what may be typed in its place.
  *
- * @returns whether there was text to cut. The editor deals with pictures alone.
+ * @returns whether that is all. The editor deals with pictures alone.
  */
 export function cutText(editor: LiveEditor, event: ClipboardEvent): boolean {
+  if (isCaret(editor)) return true;
   if (isSelectionUneditable()) return false;
   syncSelection(editor);
   const { selection } = editor;

@@ -522,6 +522,19 @@ describe('the clipboard', () => {
     }, gesture);
   }
 
+  it('keeps what it has when nothing is selected', async () => {
+    const isReplaced = (gesture: string) =>
+      page.evaluate(type => {
+        const event = new ClipboardEvent(type, { bubbles: true, cancelable: true });
+        return !document.activeElement!.dispatchEvent(event);
+      }, gesture);
+    await open('a<img src="cid:p"/>');
+    expect([await isReplaced('copy'), await isReplaced('cut')]).toEqual([false, false]);
+    // The picture
+    await type('<ArrowLeft>');
+    await expect.poll(() => isReplaced('copy')).toBe(true);
+  });
+
   it.each([SIGNATURE, '<div><table><tbody><tr><td>t</td></tr></tbody></table></div>'])(
     'cuts all of a text that ends with %s',
     async end => {

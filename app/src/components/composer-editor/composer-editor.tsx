@@ -17,7 +17,7 @@ import { isComposing } from '../../platform/composing-keys';
 import { isCommandEnter } from '../command-enter';
 import { KeyCommandsRegion } from '../key-commands-region';
 import { aboveSignature, leaveSignature } from './above-signature';
-import { cutText, FRAGMENT_TYPE, isSelectionUneditable, pasteHTML } from './clipboard';
+import { cutText, FRAGMENT_TYPE, hasNothingToCopy, pasteHTML } from './clipboard';
 import { ComposerEditorToolbar } from './composer-editor-toolbar';
 import { plugins } from './conversion';
 import type { LiveEditor, PropsForPlugins } from './document-model';
@@ -195,7 +195,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
                   onCompositionEnd={event => {
                     isTakenByPlugin(plugins, 'onCompositionEnd', event, editor);
                   }}
-                  onCopy={isSelectionUneditable}
+                  onCopy={() => hasNothingToCopy(editor)}
                   onCut={event => !readOnly && cutText(editor, event)}
                   onPaste={onPaste}
                   onBlur={ofOwner(props.onBlur)}
