@@ -54,7 +54,14 @@ class Device {
     config.setSchema(undefined, structuredClone(configSchema()));
     return config;
   });
-  private readonly sync = this.at(() => new SettingsSync('ann@example.org'));
+  private sync = this.at(() => new SettingsSync('ann@example.org'));
+
+  /** In place of whoever was signed in until now. */
+  async signIn(person: string) {
+    service.person = person;
+    this.sync = this.at(() => new SettingsSync(person));
+    await this.pull();
+  }
 
   set(path: string, value: unknown) {
     this.at(() => (value === null ? this.config.unset(path) : this.config.set(path, value)));
@@ -200,4 +207,24 @@ it('keeps the signatures that each device had before the first sign-in, and who 
     });
     expect(Object.keys(signatures)).toHaveLength(3);
   }
+});
+
+it('leaves each person who signs in on the same computer their own signatures', async () => {
+  const device = new Device();
+  const signature = (body: string) => ({ initial: { id: 'initial', body } });
+  const ofAnn = service.stored;
+  device.set('signatures', signature('Ann'));
+  device.set(DELAY, 2000);
+  await device.pull();
+  const ofBen = (service.stored = new Map());
+  store('signatures', signature('Ben'));
+  await device.signIn('ben@example.org');
+  expect(device.get('signatures')).toEqual(signature('Ben'));
+  expect(storedKeys()).toEqual(['signatures']);
+
+  service.stored = ofAnn;
+  await device.signIn('ann@example.org');
+  expect(device.get('signatures')).toEqual(signature('Ann'));
+  const stored = [ofAnn, ofBen].map(values => values.get('signatures')!.value);
+  expect(stored).toEqual([signature('Ann'), signature('Ben')]);
 });
