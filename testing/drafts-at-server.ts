@@ -182,6 +182,25 @@ export function testDraftsAt(server: typeof DOVECOT & MailServerOptions): void {
       .toEqual(['Bring the plans.', 'I have booked a table.']);
   }, 60_000);
 
+  it('keeps among the drafts what is written on here while another program throws it away', async () => {
+    bed.server.deliver('ann@example.org', letter('Lun'), server.drafts);
+    const engine = await bed.start();
+    const draft = await engine.waitForObject<MessageJSON>('Message');
+    await engine.perform('SyncbackDraftTask', { draft: { ...draft, subject: 'Lunch', body: '' } });
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen(server.drafts);
+      await program.messageMove('1:*', server.trash, { uid: true });
+    });
+    engine.send({ type: 'wake-workers' });
+    await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual(['Lunch']);
+    expect(await bed.onServer(server.trash)).toMatchObject([{ subject: 'Lun' }]);
+    const shown = engine.lines
+      .filter(({ modelClass }) => modelClass === 'Message')
+      .flatMap(({ modelJSONs }) => modelJSONs as MessageJSON[])
+      .filter(({ subject }) => subject === 'Lunch');
+    expect(new Set(shown.map(({ folder }) => folder.role))).toEqual(new Set(['drafts']));
+  });
+
   it('does not bring back a draft that has been sent on another device', async () => {
     const headers = ['Message-ID: <draft@example.org>', 'From: ann@example.org'];
     bed.server.deliver('ann@example.org', letter('Lunch', { headers }), server.drafts);

@@ -40,7 +40,9 @@ export async function makeRoom(
       for (const { uid, digest } of others) {
         const text = await sourceOf(open, uid);
         const apart = text && withMessageId(text, idApart(digest, hMsgId));
-        if (apart) await session.append(folder.path, apart, ['\\Draft', '\\Seen']);
+        // What was thrown away stays so.
+        const { path } = place.role === 'trash' ? place : folder;
+        if (apart) await session.append(path, apart, ['\\Draft', '\\Seen']);
       }
       return uids;
     });
@@ -49,7 +51,7 @@ export async function makeRoom(
     // Whoever is sending it has asked already whether it is still there.
     if (isNeedless()) return true;
     // From now on it can leave without that question.
-    store.change('now', change => showAsNew(change, engine, id));
+    store.change('now', change => showAsNew(change, id));
     await removeCopies(engine, session, place.path, former);
     return true;
   }

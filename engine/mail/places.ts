@@ -1,4 +1,3 @@
-import { isFormerDraft } from '../../app/src/utils/gmail-folders';
 import type { OpenFolder } from '../connection/open-folder';
 import type { MailDatabase } from '../database/mail-database';
 import { markedDraftIn } from '../folders/folder-roles';
@@ -260,16 +259,21 @@ export class Places {
     const wish = this.wishes.of(messageId);
     const { folder, otherFolders = [], ...rest } = message;
     const labels = this.folders.areLabels ? this.labelsOf(messageId) : [];
-    // Written on here, it comes back to the drafts from which another program has taken it.
-    const isComingBack =
-      isFormerDraft({ ...message, folder: labels[0] }) && this.drafts.get(message.hMsgId);
-    const drafts = isComingBack && this.folders.withRole('drafts');
-    const [label, ...otherLabels] = drafts ? [drafts] : labels;
-    const current =
-      label ??
+    const lyingIn =
+      labels[0] ??
       this.folders.current(wish.folderId ?? place?.folderId ?? folder.id) ??
       // What was written here lies in no folder of the server yet; ours may have got another name.
       (folder.role && this.folders.withRole(folder.role));
+    // Written on here, it comes back to the drafts from which another program has taken it.
+    const isComingBack =
+      message.draft &&
+      !wish.folderId &&
+      lyingIn &&
+      lyingIn.role !== 'drafts' &&
+      this.drafts.get(message.hMsgId);
+    const drafts = isComingBack && this.folders.withRole('drafts');
+    const current = drafts || lyingIn;
+    const otherLabels = drafts ? [] : labels.slice(1);
     const draft = current ? this.isDraftIn(current, message) : message.draft;
     if (draft === undefined) return this.passByAll(change, messageId);
     // Its files may count otherwise from now on: text and files are read anew.
@@ -290,8 +294,8 @@ export class Places {
       areSame([message.folder, ...otherFolders], [shown.folder, ...others]);
     if (isSame) change.sumThread(message.threadId);
     else {
-      const lyingIn = others.length > 0 && { otherFolders: others };
-      change.saveMessage({ ...rest, ...shown, ...lyingIn });
+      const inOthers = others.length > 0 && { otherFolders: others };
+      change.saveMessage({ ...rest, ...shown, ...inOthers });
     }
   }
 
