@@ -147,6 +147,7 @@ export { FocusedContactsStore } from '../flux/stores/focused-contacts-store';
 export { FolderSyncProgressStore } from '../flux/stores/folder-sync-progress-store';
 export { MessageBodyProcessor } from '../flux/stores/message-body-processor';
 export { shownPartOf } from '../services/shown-part';
+export { harmlessMarkup } from '../services/harmless-markup';
 export { withReadStyles, withUnreadStyles } from '../services/unread-styles';
 export { ThreadCountsStore } from '../flux/stores/thread-counts-store';
 export { BadgeStore } from '../flux/stores/badge-store';

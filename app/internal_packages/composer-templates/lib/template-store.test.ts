@@ -12,6 +12,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/stores/draft-store')),
   ...(await import('../../../src/intl')),
   ...(await import('../../../src/regexp-utils')),
+  ...(await import('../../../src/services/harmless-markup')),
   ...(await import('../../../src/services/preview-kind')),
   ...(await import('../../../src/services/quoted-html-transformer')),
   Platform: await import('../../../src/platform'),

@@ -1,4 +1,4 @@
-import { QuotedHTMLTransformer, RegExpUtils } from 'quenby-exports';
+import { harmlessMarkup, QuotedHTMLTransformer, RegExpUtils } from 'quenby-exports';
 
 /** Letters, also with the accents of European languages, and what file names take everywhere. */
 const NOT_IN_NAMES = /[^a-zA-Z\u00C0-\u017F0-9_\- ]/g;
@@ -9,7 +9,7 @@ export const nameForSubject = (subject: string) => subject.replace(NOT_IN_NAMES,
 
 /** What the person has written themselves; empty when that is no more than empty lines. */
 export function ownText(body: string): string {
-  const text = QuotedHTMLTransformer.removeQuotedHTML(body);
+  const text = QuotedHTMLTransformer.removeQuotedHTML(harmlessMarkup(body));
   const signature = text.search(RegExpUtils.quenbySignatureRegex());
   // The editor puts a signature into an element of its own.
   const own = signature === -1 ? text : text.slice(0, signature).replace(/<div>$/, '');

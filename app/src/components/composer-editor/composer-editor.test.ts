@@ -822,6 +822,14 @@ describe('the clipboard', () => {
   });
 });
 
+it('opens a draft that another program has saved with a hostile mail below it', async () => {
+  const color = `${'color-mix(in srgb, '.repeat(40)}red${')'.repeat(40)}`;
+  await open(
+    `<style>p { color: ${color} }</style>No<blockquote style="color: ${color}">a</blockquote>`,
+  );
+  expect(await html()).toBe('<div>No</div><blockquote spellcheck="false">a</blockquote>');
+});
+
 describe('the owner', () => {
   it('hears whether the text has changed, and of repairs as well', async () => {
     await open('<table><tr><td>t</td></tr></table>', 'start');

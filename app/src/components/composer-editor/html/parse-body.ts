@@ -1,3 +1,4 @@
+import { harmlessMarkup } from '../../../services/harmless-markup';
 import { isBlockLevel } from './block-elements';
 import { collapseWhitespace } from './collapse-whitespace';
 
@@ -8,7 +9,7 @@ import { collapseWhitespace } from './collapse-whitespace';
  * @param isKept elements that the editor keeps as they are, with everything in them
  */
 export function parseBody(html: string, isKept: (element: Element) => boolean): HTMLElement {
-  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  const { body } = new DOMParser().parseFromString(harmlessMarkup(html), 'text/html');
   const all = (selector: string) => [...body.querySelectorAll<HTMLElement>(selector)];
   for (const element of all('meta, script, style, title')) element.remove();
   for (const element of all('[style]')) if (element.style.display === 'none') element.remove();

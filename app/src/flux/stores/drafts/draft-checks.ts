@@ -2,6 +2,7 @@ import { wrapPlaintext } from '../../../components/composer-editor/plaintext';
 import { localized } from '../../../intl';
 import { RegExpUtils } from '../../../regexp-utils';
 import * as ExtensionRegistry from '../../../registries/extension-registry';
+import { harmlessMarkup } from '../../../services/harmless-markup';
 import { QuotedHTMLTransformer } from '../../../services/quoted-html-transformer';
 import type { Message } from '../../models/message';
 import { isInText } from '../../models/utils/files-in-text';
@@ -93,7 +94,7 @@ function ownTextOf({ body, plaintext }: Message): string {
 }
 
 function withoutQuoteOrSignature(html: string): string {
-  const text = QuotedHTMLTransformer.removeQuotedHTML(html);
+  const text = QuotedHTMLTransformer.removeQuotedHTML(harmlessMarkup(html));
   const signature = text.search(RegExpUtils.quenbySignatureRegex());
   const unsigned = signature === -1 ? text : text.slice(0, signature);
   return unsigned.split('<signature>')[0]!;
