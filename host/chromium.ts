@@ -8,7 +8,7 @@ import { ChromiumPage } from './chromium-page';
 import { LONGEST_END_SECONDS, PORT_FILE, prepareProfile } from './chromium-profile';
 import { DebuggingPipe } from './debugging-pipe';
 import { installedChromium } from './installed-chromium.mjs';
-import { localeForPath } from './locale-of-paths';
+import { localeOfPaths } from './locale-of-paths';
 import { FIRST_PAGE_PATH, PAGE_HOST_NAME, PAGE_ORIGIN } from './page-origin';
 import { RootPage } from './root-page';
 import type { NativeWindow, WindowSystem } from './window-system';
@@ -206,7 +206,7 @@ export class Chromium {
         ...process.env,
         ...(options.display && { DISPLAY: options.display }),
         ...(options.language && { LANGUAGE: options.language }),
-        ...localeForPath(options.profilePath),
+        ...localeOfPaths(),
       },
     });
     const failed = once(child, 'error').then(([error]) => {
