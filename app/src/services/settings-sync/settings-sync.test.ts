@@ -33,7 +33,9 @@ vi.mock('../hosted-service/ask-service', () => ({
       return Response.json({});
     }
     const since = Number(new URLSearchParams(path.split('?')[1]).get('since'));
-    const changed = [...service.stored].filter(([, { cursor }]) => cursor > since);
+    // Of a store that is gone: then everything is news.
+    const isNews = ({ cursor }: { cursor: number }) => since > count || cursor > since;
+    const changed = [...service.stored].filter(([, stored]) => isNews(stored));
     const keys = Object.fromEntries(changed.map(([key, { value }]) => [key, value]));
     return Response.json({ keys, cursor: `${count}` });
   },
@@ -227,4 +229,22 @@ it('leaves each person who signs in on the same computer their own signatures', 
   expect(device.get('signatures')).toEqual(signature('Ann'));
   const stored = [ofAnn, ofBen].map(values => values.get('signatures')!.value);
   expect(stored).toEqual([signature('Ann'), signature('Ben')]);
+});
+
+it('keeps what was written after the copy from which the service was put back', async () => {
+  const device = new Device();
+  const [old, later] = [{ old: { id: 'old' } }, { later: { id: 'later' } }];
+  device.set('signatures', old);
+  await device.pull();
+  const copy = { stored: new Map(service.stored), count };
+  device.set('signatures', { ...old, ...later });
+  device.set(DELAY, 2000);
+  await device.push();
+  await device.pull();
+
+  ({ stored: service.stored, count } = copy);
+  await device.pull();
+  expect(device.get('signatures')).toEqual({ ...old, ...later });
+  expect(service.stored.get('signatures')!.value).toEqual({ ...old, ...later });
+  expect(service.stored.get(DELAY)!.value).toBe(2000);
 });

@@ -26,9 +26,7 @@ interface KeysAnswer {
 
 /** Keeps one person's preferences in step with those on their other devices. */
 export class SettingsSync {
-  private readonly agreed: AgreedSettings;
-  /** Somebody else was signed in here before: what they have chosen is no wish of this person. */
-  private readonly areAnothers: boolean;
+  private agreed: AgreedSettings;
   private lastStep: Promise<void> = Promise.resolve();
   private lastPull = -Infinity;
   private pushTimer: ReturnType<typeof setTimeout> | undefined;
@@ -38,9 +36,13 @@ export class SettingsSync {
 
   /** @param person their address in lower case */
   constructor(readonly person: string) {
-    this.areAnothers = (AppEnv.config.get(OWNER) ?? person) !== person;
     this.agreed = this.areAnothers ? { synced: {} } : readAgreed(person);
     this.hasPulled = this.agreed.cursor !== undefined;
+  }
+
+  /** Somebody else was signed in here before: what they have chosen is no wish of this person. */
+  private get areAnothers(): boolean {
+    return (AppEnv.config.get(OWNER) ?? this.person) !== this.person;
   }
 
   /** Resolves when the person's settings have arrived, or could not. */
@@ -98,10 +100,12 @@ export class SettingsSync {
   private async takeNews(): Promise<void> {
     this.lastPull = performance.now();
     const { cursor } = this.agreed;
-    const isFirst = cursor === undefined;
-    const query = isFirst ? '' : `?since=${encodeURIComponent(cursor)}`;
+    const query = cursor === undefined ? '' : `?since=${encodeURIComponent(cursor)}`;
     const answer: KeysAnswer = await this.read(`/v1/settings/keys${query}`);
     const keys = answer.keys ?? {};
+    // The service was set up anew, or from a copy: what it has since forgotten, nobody has deleted.
+    if (Number(answer.cursor) < Number(cursor)) this.agreed = { synced: {} };
+    const isFirst = this.agreed.cursor === undefined;
     const former = isFirst && Object.keys(keys).length === 0 ? await this.formerSettings() : {};
     this.takeOver({ ...keys, ...former }, isFirst);
     // They are still to reach the place where each is kept by itself.
