@@ -5,6 +5,7 @@ import { expect, it } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
 import { letter } from '../../testing/engine-bed';
 import { FormBrowser, LineReader, ServiceBed, type ServicePerson } from '../../testing/service-bed';
+import { MailLog } from './mail-log';
 
 const bed = new ServiceBed();
 
@@ -203,6 +204,21 @@ it('leaves connections for everything else', async () => {
   await bed.snapshot(bed.ann);
   expect(readers.filter(({ hasEnded }) => hasEnded)).toHaveLength(1);
   for (const reader of readers) reader.close();
+});
+
+it('brings all that a browser has missed at a stretch, also in a short answer', async () => {
+  const mailboxId = await bed.mailboxOf(bed.ann);
+  await bed.stop();
+  const log = MailLog.open(join(bed.dataFolder, 'mail', mailboxId));
+  const cursor = log.head;
+  log.append(Array.from({ length: 600 }, () => JSON.stringify({ text: 'a'.repeat(50_000) })));
+  log.close();
+  await bed.start();
+  const path = `/mail/${mailboxId}/streaming?cursor=${cursor}&brief`;
+  const answer = await bed.request(`GET ${path}`, { as: bed.ann });
+  // It has to store them, and takes longer than the service.
+  await new Promise(resolve => setTimeout(resolve, 1000));
+  expect((await answer.text()).match(/"text"/g)).toHaveLength(600);
 });
 
 it('goes on where a browser has stopped, or has it begin anew', async () => {

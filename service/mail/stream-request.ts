@@ -10,7 +10,7 @@ import type { MailboxEngine } from './mailbox-engine';
 
 /** Clients hang up after 45 seconds of silence. */
 const BETWEEN_SIGNS_OF_LIFE = 15_000;
-/** How long after its first lines a short answer ends. So the client sees whether they have come before the end. */
+/** How long after its lines a short answer ends. So the client sees whether they have come before the end. */
 const END_OF_SHORT_ANSWER = 500;
 const LINES_AT_ONCE = 200;
 /** A client that reads nothing for so long will not come back to this connection. */
@@ -44,7 +44,7 @@ export function tellHead({ service, mailbox }: MailboxExchange): Answer {
 /**
  * GET /mail/:mailbox/streaming: every line after the cursor, and then each new one.
  *
- * With `brief` the answer ends soon after its first lines, for clients who may get nothing of it before the end.
+ * With `brief` the answer ends soon after all that was there, for clients who may get nothing of it before the end.
  */
 export async function streamLines(exchange: MailboxExchange): Promise<void> {
   const { service, mailbox, session, query, response } = exchange;
@@ -103,12 +103,12 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
   while (!response.writableEnded && !response.destroyed) {
     const lines = log.after(position, LINES_AT_ONCE);
     if (lines.length === 0) {
+      if (position > cursor) endSoon();
       await new Promise<void>(resolve => (wake = resolve));
       continue;
     }
     stream.lastLineAt = performance.now();
     position = lines.at(-1)!.number;
-    endSoon();
     if (!response.write(lines.map(withCursor).join(''))) await readOn(response);
   }
 }
