@@ -115,9 +115,17 @@ it('goes round with Tab within a group of fields', () => {
       <input id="first" defaultValue="Ann" />
       <div id="skipped" tabIndex={-1} />
       <table id="within a text" contentEditable={false} />
+      <div data-passed-by-tab>
+        <div id="seldom" tabIndex={0} />
+      </div>
       <input id="last" />
     </TabGroupRegion>,
   );
+  focus('first');
+  press('Tab');
+  expect(focusedId()).toBe('last');
+  press('Tab', { shiftKey: true });
+  expect(focusedId()).toBe('seldom');
   focus('last');
   press('Tab');
   expect(focusedId()).toBe('first');

@@ -11,7 +11,10 @@ import { focusableElements, isEditable } from './focusable-elements';
 /** The region around a field, which can be asked to move on to the next one. */
 export const TabGroupContext = createContext<TabGroupRegion | null>(null);
 
-/** Tab goes round within the fields of this region. */
+/**
+ * Tab goes round within the fields of this region. What is marked with `data-passed-by-tab` lies between fields that
+ * people fill in one after the other, and is reached by Shift+Tab alone.
+ */
 export class TabGroupRegion extends Component<HTMLAttributes<HTMLDivElement>> {
   static readonly displayName = 'TabGroupRegion';
   private readonly element = createRef<HTMLDivElement>();
@@ -19,7 +22,9 @@ export class TabGroupRegion extends Component<HTMLAttributes<HTMLDivElement>> {
   /** @param direction 1 for the next field, -1 for the one before */
   shiftFocus(direction: 1 | -1): void {
     const candidates = focusableElements(this.element.current!);
-    const isStop = (element: HTMLElement) => element.tabIndex !== -1 || isEditable(element);
+    const isStop = (element: HTMLElement) =>
+      (element.tabIndex !== -1 || isEditable(element)) &&
+      (direction === -1 || !element.closest('[data-passed-by-tab]'));
     if (!candidates.some(isStop)) return;
     const { length } = candidates;
     let index = candidates.indexOf(document.activeElement as HTMLElement);

@@ -29,7 +29,7 @@ ScopedFromField.displayName = 'AccountContactField';
 function AccountContactField(props: AccountContactFieldProps) {
   const { value, accounts, draft, session } = props;
   return (
-    <div className="composer-participant-field from-field">
+    <div className="composer-participant-field from-field" data-passed-by-tab>
       <div className="composer-field-label">{withColon(localized('From'))}</div>
       <SenderSelector {...props} />
       <InjectedComponentSet
