@@ -19,6 +19,8 @@ describe('SanitizeTransformer', () => {
   it.each([
     ['text <b>bold</b>', 'text <b>bold</b>'],
     ['a<!-- note --><blink>b</blink>', 'ab'],
+    // For newer browsers this is neither a comment nor an element.
+    ['a<?style b?><?body c?>', 'a'],
     ['a<script>alert(1)</script><iframe src="https://x.example"></iframe>', 'a'],
     [
       '<p onclick="a()" data-id="1" aria-label="b" dir="rtl">c</p>',
@@ -116,6 +118,32 @@ describe('SanitizeTransformer', () => {
     expect(clean).not.toContain('<img');
   });
 
+  it('lets no text in a style sheet end it that loses marks of its own', async () => {
+    const marks = '\u0301'.repeat(21);
+    const html = `<style>p::after { content: "${marks}<\u0301/style <>${marks}<\u0301img src=x onerror=a() <>" }</style>a`;
+    expect(await forMessage(html)).not.toMatch(/<(?:\/style <|img)/);
+  });
+
+  it.each([
+    ['', 'p:not(:not(i *) *) { color: red; }'],
+    ['', ':is(i ~ *) ~ * { color: red; }'],
+    ['p { color: red; }', 'p { color: red; & & { & & { color: red; } } }'],
+    ['', '@scope (p) { i { color: red; } }'],
+    ['@media print { i { color: red; } }', '@media print { i { columns: 2; color: red; } }'],
+    ['i { color: red; }', 'i { color: red; column-count: 2; -webkit-column-width: 1px; }'],
+  ])('leaves of styles that could take for ever %j', async (left, css) => {
+    const clean = await forMessage(`<style>${css}</style>a`);
+    expect(clean.replace(/\s+/g, ' ')).toBe(`<style>${left}</style>a`);
+  });
+
+  it.each([
+    '[title="a b"]:not([title="a b"], .c, :nth-child(2n+1)) ~ p > i',
+    '.columns:not(.sm\\:w-\\(1\\) , b)',
+  ])('keeps the rule of %s', async selector => {
+    const html = `<style>${selector} { color: red; }</style>a`;
+    expect(await forMessage(html)).toContain('color: red');
+  });
+
   const colors = (depth: number) => `${'color-mix(in srgb, '.repeat(depth)}red${')'.repeat(depth)}`;
 
   it.each([
@@ -137,6 +165,8 @@ describe('SanitizeTransformer', () => {
     `<p style="--a: u\\72l(a'); color: ${colors(40)}">a</p>`,
     `<p style="--a: url(a'); color: ${colors(40)}">a</p>`,
     `<p style-unread="color: ${colors(40)}">a</p>`,
+    '<p style="column-count: 2">a</p>',
+    '<p style="c\\6f lumns: 2">a</p>',
     `<p style="background: url(&quot;\\64 ata:image/svg+xml,<svg/>&quot;)">a</p>`,
   ])('takes away the style of case %#', async html => {
     expect(await forMessage(html)).toMatch(/^<p(?: style="")?>a<\/p>$/);

@@ -1,6 +1,7 @@
 import createDOMPurify, { type Config, type DOMPurify } from 'dompurify';
 import { withoutStackedMarks } from '../utils/stacked-marks';
 import { sheetTextOf } from '../utils/style-sheets';
+import { removeEndlessRules, withoutEndlessStyle } from './endless-styles';
 import { flatMarkup } from './flat-markup';
 import { MessagePage } from './message-page';
 import {
@@ -41,6 +42,8 @@ function sanitized(html: string, config: Config): string {
   if (!purifier) {
     purifier = createDOMPurify(window);
     purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
+      // "<?style>" has that name as well, and goes by itself.
+      if (node.nodeType !== Node.ELEMENT_NODE) return;
       if (tagName === 'style') cleanSheet(node);
       // Never that of the message itself: the parser lets it go, and gives its attributes to the outermost.
       if (tagName === 'body') page ??= new MessagePage(node as Element);
@@ -50,6 +53,11 @@ function sanitized(html: string, config: Config): string {
       if (UnreadAttributes.includes(attrName)) {
         attribute.attrValue = withoutDrawings(attrValue);
         if (isTooNested(attrValue)) attribute.keepAttr = false;
+        else if (
+          attrName.startsWith('style') &&
+          /column(?:s|-count|-width)/i.test(plain(attrValue))
+        )
+          attribute.attrValue = withoutEndlessStyle(attribute.attrValue);
       } else if (loadsFromHere(element, attrName, attrValue) || isDrawing(attrValue)) {
         attribute.keepAttr = false;
       }
@@ -77,6 +85,7 @@ function cleanSheet(style: Node): void {
   const text = withoutDrawings(style.textContent ?? '');
   const sheet = new CSSStyleSheet();
   if (!isTooNested(text)) sheet.replaceSync(text);
+  removeEndlessRules(sheet);
   // Mail programs quote the sheets of a message as well.
   if (!(style as Element).closest('blockquote')) page?.addSheet(sheet);
   style.textContent = sheetTextOf(sheet.cssRules);
@@ -90,13 +99,16 @@ const isDrawing = (address: string) => /^data:image\/svg/i.test(withoutBlanks(ad
 
 const ESCAPED = /\\(?:([\da-f]{1,6})(?:\r\n|\s)?|([^]))/gi;
 
+/** A style without its escaped signs. */
+const plain = (css: string) =>
+  css.replace(ESCAPED, (_, code: string | undefined, sign: string) =>
+    code ? String.fromCharCode(parseInt(code, 16)) : sign,
+  );
+
 /** A style without such pictures. Who hides the name of one by escaped signs loses all of the style. */
 function withoutDrawings(css: string): string {
   const rest = css.replace(/data:image\/svg/gi, 'data:');
-  const plain = rest.replace(ESCAPED, (_, code: string | undefined, sign: string) =>
-    code ? String.fromCharCode(parseInt(code, 16)) : sign,
-  );
-  return /data:image\/svg/i.test(withoutBlanks(plain)) ? '' : rest;
+  return /data:image\/svg/i.test(withoutBlanks(plain(rest))) ? '' : rest;
 }
 
 /**

@@ -11,7 +11,7 @@ const MARK = `[${SIGNS}]`;
 const BETWEEN = String.raw`(?:<[^<>]*>|\p{Cf})*`;
 
 const IS_STACKED = new RegExp(`(?:${MARK}${BETWEEN}){${MOST_MARKS + 1}}`, 'u');
-const PIECES = new RegExp(String.raw`(${MARK}+)|<[^<>]*>|[^<\p{Cf}${SIGNS}]+`, 'gu');
+const PIECES = new RegExp(String.raw`(${MARK}+)|<[^<>]*>|<|[^<\p{Cf}${SIGNS}]+`, 'gu');
 
 /**
  * A text or clean HTML with no more marks upon one letter than a language could want. The time that
@@ -22,7 +22,8 @@ export function withoutStackedMarks(text: string): string {
   let marks = 0;
   return text.replace(PIECES, (piece, run?: string) => {
     if (run === undefined) {
-      if (!piece.startsWith('<')) marks = 0;
+      // One that begins no tag stands in a style sheet, and would begin one if it lost the marks behind it.
+      if (piece === '<' || !piece.startsWith('<')) marks = 0;
       return piece;
     }
     const kept = [...run].slice(0, Math.max(0, MOST_MARKS - marks)).join('');
