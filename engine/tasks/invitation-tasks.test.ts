@@ -74,6 +74,22 @@ it('answers for one date of a series, and tells that the calendar’s server doe
   expect(bed.stored<EventJSON>('Event')).toHaveLength(1);
 }, 60_000);
 
+it('tells the organizer itself of an answer that the calendar’s server refuses, though this has told the former', async () => {
+  const relay = await DavRelay.before(server.url);
+  const ben = 'ORGANIZER;SCHEDULE-STATUS=2.0:mailto:ben@example.org';
+  const ics = meeting('REQUEST', 'review', 10, ben, guest('ann'));
+  await server.request('PUT', `${ann}/main/review.ics`, ics.replace('METHOD:REQUEST\r\n', ''));
+  const { arrive, accept } = await ready(relay.url);
+  const messageId = await arrive('Come!', ics);
+  expect((await accept(messageId, ics)).error).toBeUndefined();
+  expect(bed.server.received).toEqual([]);
+  relay.interfere = ({ method }) => (method === 'PUT' ? { status: 403, text: 'No' } : undefined);
+  const { error } = await accept(messageId, ics.replace('Gespräch', 'Talk'));
+  expect(error).toMatchObject({ key: 'calendar-refused' });
+  expect(bed.server.received.map(({ to }) => to)).toEqual([['ben@example.org']]);
+  relay.stop();
+}, 60_000);
+
 it('enters a colleague’s invitation though the person can read her calendar', async () => {
   const relay = await DavRelay.before(server.url);
   relay.interfere = async ({ method }, ask) => {

@@ -111,27 +111,30 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, Notes> = {
 
   async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
     if (!isStillNews(engine, task)) return;
-    const refusals: KeyedError[] = [];
     const noted = noteAnswer(task, engine, callOff).catch((error: unknown) => {
       if (callOff.aborted) throw error;
       engine.log.write('An answer was not noted in the calendar', error);
-      if (error instanceof KeyedError) refusals.push(error);
+      return error instanceof KeyedError ? error : undefined;
     });
     // The organizer waits for an answer, whatever becomes of the person's own calendar.
-    await Promise.race([noted, pause(LONGEST_WAIT_FOR_CALENDAR, undefined, { ref: false })]);
+    const patience = pause(LONGEST_WAIT_FOR_CALENDAR, undefined, { ref: false });
+    const early = await Promise.race([noted, patience]);
     try {
       const event = storedEvent(engine, task);
       const served = servedBy((event && shownText(engine.store, event)) ?? task.ics);
-      const isToldByServer = !task.to || served.has(task.to.trim().toLowerCase());
+      // Of an answer that the calendar's server has refused it tells nobody: its note is about a former one.
+      const isRefused = early && early.key !== LOGIN_REFUSED;
+      const isToldByServer = !task.to || (!isRefused && served.has(task.to.trim().toLowerCase()));
       if (!isToldByServer) await send(engine, task, [task.to], notes, callOff, giveWay);
     } finally {
       // Other organizers wait, too.
       giveWay();
       await noted;
     }
-    for (const { key, message } of refusals) {
-      throw new KeyedError(key === LOGIN_REFUSED ? key : 'calendar-refused', message);
-    }
+    const refusal = await noted;
+    if (!refusal) return;
+    const key = refusal.key === LOGIN_REFUSED ? LOGIN_REFUSED : 'calendar-refused';
+    throw new KeyedError(key, refusal.message);
   },
 };
 
