@@ -1,6 +1,7 @@
 import { Contact } from '../flux/models/contact';
 import { Event } from '../flux/models/event';
 import { DatabaseStore } from '../flux/stores/database-store';
+import { hub } from '../global/hub';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
 import { dialogBridge } from '../platform/dialog-bridge';
@@ -51,9 +52,9 @@ export async function deleteOccurrences(
 
 /** Whether the account itself has invited others, who hear of its end. */
 function isOwnMeeting({ accountId, organizer, attendees, isCancelled }: EventOccurrence): boolean {
-  const isOwn = (email: string) => new Contact({ email }).isMe(accountId);
-  if (isCancelled || !organizer || !isOwn(organizer.email)) return false;
-  return attendees.some(({ email }) => !isOwn(email));
+  if (isCancelled || !organizer) return false;
+  if (hub().AccountStore.accountForEmail(organizer.email)?.id !== accountId) return false;
+  return attendees.some(({ email }) => !new Contact({ email }).isMe(accountId));
 }
 
 /** False when the person has thought better of it, or it has to stay. */

@@ -233,7 +233,15 @@ describe('deleting an event', () => {
   it.each([
     ['somebody else', null],
     ['somebody whose mailbox is here as well', { id: 'b' }],
-  ])('declines the meeting of %s, and takes that back with it', async (_, organizer) => {
+    [
+      'another account, whose address is an alias here',
+      { id: 'b' },
+      [{ email: 'ann@example.org' }],
+    ],
+  ])('declines the meeting of %s, and takes that back with it', async (...row) => {
+    const [, organizer, aliases = []] = row;
+    const aliasesFor = vi.spyOn(AccountStore, 'aliasesFor');
+    aliasesFor.mockReturnValue([{ email: 'ben@example.org' }, ...aliases]);
     accountForEmail.mockImplementation(email =>
       email === 'ben@example.org' ? { id: 'a' } : organizer,
     );
@@ -247,6 +255,7 @@ describe('deleting an event', () => {
       'ATTENDEE;PARTSTAT=ACCEPTED',
     );
     expect(remove(calledOff, '2998')).toMatchObject({ formerAnswer: null });
+    aliasesFor.mockRestore();
   });
 
   it('declines one date of somebody else’s series, and takes that back with it', async () => {

@@ -9,7 +9,6 @@ import { localized } from '../../intl';
 import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
-import { Contact } from '../models/contact';
 import type { Event } from '../models/event';
 import { Message } from '../models/message';
 import { tellOfUndelivered } from './delivery-failure';
@@ -141,7 +140,9 @@ export function answerToOthers({
     const { event } = parseICSString(ics);
     const organizer = organizerEmail(event);
     const status = selfParticipant(event, accountId)?.status;
-    const isOthers = organizer !== null && !new Contact({ email: organizer }).isMe(accountId);
+    // The address of one account may be an alias of another, which does not make the meeting theirs.
+    const isOthers =
+      organizer !== null && hub().AccountStore.accountForEmail(organizer)?.id !== accountId;
     const isAhead = recurrenceEnd * 1000 > Date.now();
     const isAwaited = isOthers && isAhead && !isCalledOff(event.component);
     return isAwaited && isRSVPStatus(status) && status !== 'DECLINED' ? status : null;
