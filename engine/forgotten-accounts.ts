@@ -35,7 +35,7 @@ export async function forgetOldStates(configDir: string, database: MailDatabase)
     });
     if (!isDone) continue;
     for (const ending of ['', '-wal', '-journal']) rmSync(path + ending, { force: true });
-    // What the client has kept for an engine that never came.
+    // The first is what the client has kept for an engine that never came.
     for (const ending of ['drafts', 'log', 'log.1']) {
       rmSync(join(configDir, `drovan-${id}.${ending}`), { force: true });
     }

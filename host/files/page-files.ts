@@ -1,8 +1,8 @@
 import { constants } from 'node:fs';
 import * as fs from 'node:fs/promises';
 import type { PageServices } from '../page-services';
-import { watchPath } from './file-watch';
 import { userFileMode } from '../user-programs';
+import { watchPath } from './file-watch';
 import type { OpenPlaces } from './open-places';
 
 /** Files hold mail, so they are for the person alone. */

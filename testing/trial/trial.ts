@@ -11,9 +11,9 @@ export interface TrialOptions extends TrialMail {
 }
 
 /**
- * Opens the client on a private mail server with two filled accounts, and that of the parents. Prints one JSON line that tells
- * where everything is, before the window opens. Resolves when the client has been closed or this
- * process was asked to end, and nothing is left of it all.
+ * Opens the client on a private mail server with two filled accounts, and that of the parents. Prints one JSON
+ * line that tells where everything is, before the window opens. Resolves when the client has been closed or
+ * this process was asked to end, and nothing is left of it all.
  */
 export async function openTrial(options: TrialOptions): Promise<void> {
   const stopped = new Promise(resolve => {

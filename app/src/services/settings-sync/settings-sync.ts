@@ -1,9 +1,9 @@
+import { generateTempId } from '../../flux/models/utils/temporary-ids';
 import { isBrowser } from '../../platform/current-platform';
 import { tellService } from '../hosted-service/ask-service';
 import { accountAddresses } from './account-groups';
 import { readAgreed, saveAgreed, type AgreedSettings } from './agreed-settings';
 import { settingsFromWhole } from './former-settings';
-import { generateTempId } from '../../flux/models/utils/temporary-ids';
 import { mergeById } from '../../utils/merge-by-id';
 import { stableStringify, valueOfText } from '../../utils/stable-text';
 import { SYNCED } from './synced-settings';

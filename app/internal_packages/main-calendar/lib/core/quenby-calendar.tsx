@@ -7,6 +7,7 @@ import {
   Platform,
   PopoverStore,
   WorkspaceStore,
+  deleteOccurrences,
   editableCalendarsSoon,
   getColorCacheVersion,
   getEditableCalendars,
@@ -15,7 +16,6 @@ import {
   showNoEditableCalendarsError,
   type EventOccurrence,
   type OccurrenceIdentity,
-  deleteOccurrences,
 } from 'quenby-exports';
 import {
   useEffect,
