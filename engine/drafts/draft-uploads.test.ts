@@ -38,6 +38,7 @@ it.each([
 function slowLine() {
   let arrive!: () => void;
   let lose!: (error: Error) => void;
+  const there = new Map<number, Buffer>();
   const append = vi.fn((_path: string, { length }: Buffer) => {
     const added = { uid: append.mock.calls.length };
     if (length < photo.length) return Promise.resolve(added);
@@ -48,9 +49,11 @@ function slowLine() {
   });
   const open = {
     uidValidity: 1,
-    uidsOfMessageId: async () => [],
-    async *summaries() {},
-    remove: async () => undefined,
+    uidsOfMessageId: async () => [...there.keys()],
+    async *summaries() {
+      for (const [uid, headers] of there) yield { uid, headers };
+    },
+    remove: async (uids: readonly number[]) => uids.forEach(uid => there.delete(uid)),
   };
   const session = {
     inFolder: (_path: string, work: (folder: typeof open) => unknown) => work(open),
@@ -62,7 +65,7 @@ function slowLine() {
   const log = { write: vi.fn() };
   const parts = { uploader: { once: use }, server: { once: use, use }, log };
   const uploads = new DraftUploads({ ...local.mail, ...parts } as unknown as Engine);
-  return { append, arrive: () => arrive(), log, uploads };
+  return { append, arrive: () => arrive(), log, there, uploads };
 }
 
 const photo = 'photo '.repeat(200_000);
@@ -101,8 +104,9 @@ it('ends an upload that a sent draft no longer needs, and repeats a slow one onl
 });
 
 it('brings other drafts while a large one goes up, and lets go of that when it is deleted', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
   const { drafts } = local.mail;
-  const { append, arrive, uploads } = slowLine();
+  const { append, arrive, there, uploads } = slowLine();
   const save = (id: string, body: string) => {
     const draft = { ...draftOf({ body }), hMsgId: id };
     drafts.save({ id, draft, savedAt: Date.now() - 60_000, copies: [] });
@@ -115,8 +119,15 @@ it('brings other drafts while a large one goes up, and lets go of that when it i
 
   drafts.remove({ headerMessageId: 'first', threadId: '', files: [], copies: [], digests: [] });
   await vi.waitFor(() => expect(append).toHaveBeenCalledTimes(3), 5000);
-  await vi.waitFor(() => expect(drafts.removed()).toEqual([]), 5000);
   arrive();
   await vi.waitFor(() => expect(owed()).toEqual([]), 5000);
+  // What the system had taken of it arrives all the same.
+  const [, source] = append.mock.calls[0]!;
+  there.set(1, source.subarray(0, source.indexOf('\r\n\r\n') + 4));
+  vi.setSystemTime(Date.now() + 60_000);
+  await drafts.bringNow();
+  expect([...there.keys()]).toEqual([]);
+  expect(drafts.removed()).toEqual([]);
   uploads.end();
+  vi.useRealTimers();
 });

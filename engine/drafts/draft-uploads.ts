@@ -32,6 +32,8 @@ const UNTIL_LEFT_ALONE = 5 * 60_000;
 const UNTIL_FOLDER_IS_KNOWN = 10_000;
 /** A server can have a bad moment. What it has refused so often stays there. */
 const MOST_REFUSALS = 4;
+/** The rest of an upload that was broken off can still arrive: the system goes on sending what it has taken. */
+const REST_ARRIVES_WITHIN = 30_000;
 /** Above this the connection for tasks would be busy for too long. */
 const LARGE = 1_000_000;
 
@@ -43,6 +45,8 @@ export class DraftUploads extends OwedMessages {
   private readonly durations = new Map<string, number>();
   /** By Message-ID: the connections by which large drafts are going up. */
   private readonly goingUp = new Map<string, ImapSession>();
+  /** By Message-ID: until when a draft may still arrive whose upload was broken off, in Unix milliseconds. */
+  private readonly stillComing = new Map<string, number>();
   /** The Message-ID of the large draft whose turn it is. All others are brought beside it. */
   private largeOne: string | undefined;
   private largeOnes: Promise<void> | undefined;
@@ -120,7 +124,8 @@ export class DraftUploads extends OwedMessages {
     const later = waiting
       .filter(stored => !due.includes(stored))
       .map(stored => stored.savedAt + pauseAfter(stored));
-    const next = Math.min(...later, nextWord);
+    const looks = [...this.stillComing.values()].filter(time => time > Date.now());
+    const next = Math.min(...later, ...looks, nextWord);
     return next < Infinity ? next - Date.now() : undefined;
   }
 
@@ -267,6 +272,10 @@ export class DraftUploads extends OwedMessages {
       const { uid } = await session.append(open.path, bytes, this.flagsOf(stored));
       this.durations.set(hMsgId, performance.now() - start);
       return uid ?? (await open.uidsOfMessageId(hMsgId)).at(-1);
+    } catch (error) {
+      const isRefused = error instanceof ServerRefusal;
+      if (!isRefused) this.stillComing.set(hMsgId, Date.now() + REST_ARRIVES_WITHIN);
+      throw error;
     } finally {
       this.goingUp.delete(hMsgId);
     }
@@ -413,6 +422,9 @@ export class DraftUploads extends OwedMessages {
       this.refusals.set(headerMessageId, refusals);
       throw refusal;
     }
+    // Forgotten at once, it would come back as a draft that nobody has deleted.
+    if ((this.stillComing.get(headerMessageId) ?? 0) > Date.now()) return;
+    this.stillComing.delete(headerMessageId);
     this.refusals.delete(headerMessageId);
     this.durations.delete(headerMessageId);
     if (removed.keepsFiles) drafts.keepFiles(removed);
