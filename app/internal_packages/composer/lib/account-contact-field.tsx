@@ -57,6 +57,10 @@ function SenderSelector(props: AccountContactFieldProps) {
     !AccountStore.accountForEmail(value.email);
   if (!hasChoice) return <span className="from-single-name">{current}</span>;
 
+  const senders = AccountStore.aliasesFor(accounts);
+  // An address that forwards its mail may have an account of its own, and is an alias where the mail arrives.
+  const isRepeated = (contact: Contact) =>
+    senders.some(({ id, email }) => id !== contact.id && email === contact.email);
   const choose = async (contact: Contact) => {
     const copies = await copiesFor(contact.accountId, () => session.draft() ?? draft);
     dropdown.current?.toggleDropdown();
@@ -70,9 +74,14 @@ function SenderSelector(props: AccountContactFieldProps) {
       primaryItem={current}
       menu={
         <Menu<Contact>
-          items={AccountStore.aliasesFor(accounts)}
+          items={senders}
           itemKey={({ id }) => id}
-          itemContent={contact => <Sender contact={contact} accountId={contact.accountId} />}
+          itemContent={contact => (
+            <>
+              <Sender contact={contact} accountId={contact.accountId} />
+              {isRepeated(contact) && ` (${AccountStore.accountForId(contact.accountId)?.label})`}
+            </>
+          )}
           onSelect={contact => void choose(contact)}
         />
       }
