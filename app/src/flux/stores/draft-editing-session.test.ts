@@ -205,6 +205,8 @@ it.each([
   ['Hi Mom,', ['Bob Smith'], null],
   ['Dear Colleagues,', ['Bob Smith'], null],
   ['Dear All,', ['Bob Smith'], null],
+  ['Dear All and a happy new year,', ['Bob Smith'], null],
+  ['Dear Sirs,', ['Bob Smith'], null],
   ['Dear Sally,', ['Bob Smith'], 'Sally'],
   ['Dear Alice,', ['No Reply'], null],
   ['Dear Alice,', [''], null],

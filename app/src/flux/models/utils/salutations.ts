@@ -10,5 +10,5 @@ export const commonlyCapitalizedSalutations: readonly string[] = `
   .trim()
   .split(/\s+/);
 
-/** They are also a part of names: "Dear Sally". */
-export const wholeSalutations: readonly string[] = ['all', 'both', 'sir'];
+/** They are also a part of names: "Dear Sally". So they count only as the first word. */
+export const wholeSalutations: readonly string[] = ['all', 'both', 'sir', 'sirs'];

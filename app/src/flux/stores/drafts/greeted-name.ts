@@ -17,7 +17,7 @@ export function strangerGreetedIn(text: string, recipients: readonly Contact[]):
   const name = greeted.toLowerCase().replace(/-$/, '');
   const known = [...commonlyCapitalizedSalutations, ...recipients.flatMap(formsOfName)];
   const isKnown = known.some(one => one === name || (one.length > 1 && name.includes(one)));
-  return isKnown || wholeSalutations.includes(name) ? null : greeted;
+  return isKnown || wholeSalutations.includes(name.split(' ')[0]!) ? null : greeted;
 }
 
 function hasUsableName(recipient: Contact): boolean {
