@@ -1,5 +1,5 @@
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
-import { withSameSequence } from '../../app/src/icalendar/edited-text';
+import { withSameVersion } from '../../app/src/icalendar/edited-text';
 import {
   datesInWindow,
   eventsOf,
@@ -30,7 +30,7 @@ export function withMovedDates(versions: Versions): Versions {
     moved.start !== before.start && (before.has(moved.start) || other.namedDates.some(moved.has));
   if (isShortened || other.namedDates.length === 0) return versions;
   const move = (ics: string) =>
-    withSameSequence(ics, text => moveSeries(text, before.start, moved.times));
+    withSameVersion(ics, text => moveSeries(text, before.start, moved.times));
   return isMovedHere ? [move(base), ours, move(theirs)] : [move(base), move(ours), theirs];
 }
 

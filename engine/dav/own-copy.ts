@@ -1,5 +1,5 @@
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
-import { withSameSequence } from '../../app/src/icalendar/edited-text';
+import { withSameVersion } from '../../app/src/icalendar/edited-text';
 import {
   datesInWindow,
   eventsOf,
@@ -102,7 +102,7 @@ function answerAlone(
   const status = answerIn(event, own);
   if (!found || !status) return null;
   const { start, end, isAllDay } = found;
-  const text = withSameSequence(
+  const text = withSameVersion(
     invitation,
     ics => createRecurrenceException(ics, date, start, end, isAllDay).masterIcs,
   );

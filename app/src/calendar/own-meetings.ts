@@ -1,6 +1,6 @@
 import type { Event } from '../flux/models/event';
 import { AccountStore } from '../flux/stores/account-store';
-import { findEvent, withSameSequence } from '../icalendar/edited-text';
+import { findEvent, withSameVersion } from '../icalendar/edited-text';
 import { organizerOf } from '../icalendar/event-organizer';
 import {
   concernsOthers,
@@ -26,7 +26,7 @@ export function editedMeeting(
 ): EditedMeeting {
   const account = AccountStore.accountForId(accountId);
   if (!account || !isOwn(before, accountId)) {
-    const ics = withSameSequence(before, edit);
+    const ics = withSameVersion(before, edit);
     return { ics, news: [], isUnheard: concernsOthers(before, ics) };
   }
   const edited = edit(before);

@@ -173,13 +173,16 @@ it.each([
   ['a date gets new times again', moveDate('2999-01-03T09:00Z'), [1, 6, 4]],
   // Each single date now stands where the next one was.
   ['all dates come a day later', moveAllByADay, [1, 4, 6]],
-])('leaves the numbers of somebody else’s series as they are when %s', (_, edit, numbers) => {
+])('leaves somebody else’s series as new as it was when %s', (_, edit, numbers) => {
   accountForEmail.mockReturnValue(null);
   const guests = ['ORGANIZER:mailto:vera@example.org', 'ATTENDEE:mailto:ann@example.org'];
   const text = (...lines: string[]) => choir(...lines, ...guests).replaceAll('2024', '2999');
+  const stamp = 'DTSTAMP:20260101T090000Z';
   const ownDate = (day: string, sequence: number) =>
-    text(`SEQUENCE:${sequence}`, `RECURRENCE-ID:299901${day}T090000Z`).split('\r\n').slice(1, -1);
-  const ics = text('SEQUENCE:1', 'RRULE:FREQ=DAILY').replace(
+    text(stamp, `SEQUENCE:${sequence}`, `RECURRENCE-ID:299901${day}T090000Z`)
+      .split('\r\n')
+      .slice(1, -1);
+  const ics = text(stamp, 'SEQUENCE:1', 'RRULE:FREQ=DAILY').replace(
     'END:VCALENDAR',
     [...ownDate('03', 4), ...ownDate('04', 6), 'END:VCALENDAR'].join('\r\n'),
   );
@@ -187,6 +190,7 @@ it.each([
   expect(edited.match(/SEQUENCE.*/g)?.map(line => line.trim())).toEqual(
     numbers.map(number => `SEQUENCE:${number}`),
   );
+  expect(edited.match(/DTSTAMP.*/g)?.map(line => line.trim())).toEqual(numbers.map(() => stamp));
 });
 
 /** As the engine gets them with the change. */

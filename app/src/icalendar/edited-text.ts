@@ -36,14 +36,18 @@ export function stampChange(event: ICAL.Component, raisesSequence = false): void
 export const sequenceOf = (event: ICAL.Component) =>
   Number.parseInt(String(event.getFirstPropertyValue('sequence')), 10) || 0;
 
+/** What tells the organizer's program, and those of guests, which of two texts is the newer one. */
+const VERSION = ['sequence', 'dtstamp'];
+
 /**
- * Changes a text without raising its numbers. Only the organizer raises them: after any other change, the
- * organizer's next one would seem to be older. A single date that gets a text of its own has the series' number.
+ * Changes a text that stays as new as it was. Only the organizer writes newer ones: after any other change, the
+ * organizer's next one would seem to be older. A single date that gets a text of its own is as new as the series.
  */
-export function withSameSequence(ics: string, edit: (ics: string) => string): string {
-  // Under a name that no edit knows, each number stays with its event, also when that is copied or gets another date.
-  const edited = edit(withRenamed(ics, 'sequence', 'x-kept-sequence'));
-  return withRenamed(edited, 'x-kept-sequence', 'sequence');
+export function withSameVersion(ics: string, edit: (ics: string) => string): string {
+  const kept = (name: string) => `x-kept-${name}`;
+  // Under names that no edit knows, these stay with their event, also when that is copied or gets another date.
+  const hidden = VERSION.reduce((text, name) => withRenamed(text, name, kept(name)), ics);
+  return VERSION.reduce((text, name) => withRenamed(text, kept(name), name), edit(hidden));
 }
 
 function withRenamed(ics: string, name: string, newName: string): string {
