@@ -4,7 +4,15 @@ import { join } from 'node:path';
 import { simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
-import { buildClient, startClient, type BuiltClient, type Client } from './client';
+import {
+  attachToClient,
+  buildClient,
+  startClient,
+  stopSuccessor,
+  type BuiltClient,
+  type Client,
+  type ClientWindows,
+} from './client';
 import { startDisplay, type TestDisplay } from './display';
 import { letter } from './engine-bed';
 import { startNotificationService, type NotificationService } from './notification-service';
@@ -36,6 +44,7 @@ afterAll(async () => {
 /** A desktop that was told of the service. In place of a browser it notes the addresses. */
 class Computer {
   private client!: Client;
+  private successor: ClientWindows | undefined;
   private bus!: SessionBus;
   private notifications!: NotificationService;
   private readonly folder: string;
@@ -84,7 +93,14 @@ class Computer {
   }
 
   window(key: string): Promise<Page> {
-    return this.client.window(key);
+    return (this.successor ?? this.client).window(key);
+  }
+
+  /** Once the program has started itself anew. */
+  async followSuccessor(): Promise<void> {
+    await this.client.ended;
+    await rm(join(this.folder, 'opened'), { force: true });
+    this.successor = await attachToClient(join(this.folder, 'config'));
   }
 
   /** Begins at the welcome page, and ends with mail. */
@@ -98,6 +114,7 @@ class Computer {
 
   async stop(): Promise<void> {
     await this.client?.stop();
+    if (this.successor) await stopSuccessor(join(this.folder, 'config'));
     this.notifications?.stop();
     await this.bus?.stop();
   }
@@ -251,4 +268,18 @@ it('takes preferences and mail rules from one desktop to another', async () => {
   const rules = () =>
     second.evaluate(() => services.MailRulesStore.rules().map(({ name }) => name));
   await expect.poll(rules, patiently).toEqual(await storedRules());
+});
+
+it('gives whoever gets the computer no mail of the person who has removed theirs', async () => {
+  const computer = new Computer('given');
+  await computer.start();
+  bed.mail.deliver(bed.ben.email, letter('Between us'));
+  const page = await computer.signIn(bed.ben);
+  await page.evaluate(() => {
+    services.Actions.removeAccount(services.AccountStore.accounts()[0]!.id);
+  });
+  await computer.followSuccessor();
+  // They are asked who they are. Ben himself gets his mail back.
+  const again = await computer.signIn(bed.ben);
+  await again.getByRole('option').filter({ hasText: 'Between us' }).waitFor(patiently);
 });

@@ -40,8 +40,15 @@ export function PageKestovaMailboxes() {
     }
     try {
       const mailboxes = await KestovaMailboxes.fetchServerMailboxes();
+      const removed = KestovaMailboxes.removedMailboxes();
+      const wanted = mailboxes.filter(({ accountId }) => !removed.includes(accountId));
+      if (wanted.length > 0) {
+        await addAll(wanted);
+        return;
+      }
+      // They have removed the last one, perhaps because somebody else gets this computer.
       if (mailboxes.length > 0) {
-        await addAll(mailboxes);
+        await signOut();
         return;
       }
       const found = await KestovaMailboxes.fetchAvailable().catch(() => []);
