@@ -9,7 +9,7 @@ import { LogChannel } from '../../utils/log-channel';
 import type { BrowserDatabase } from '../browser-database';
 import { mailPath } from '../hosted-service/ask-service';
 import { removeFormerAccounts } from './former-accounts';
-import { rememberUndelivered } from './local-drafts';
+import { awaitNoWord, rememberUndelivered } from './local-drafts';
 import { BrowserMailStream } from './mail-stream';
 import { repeatSaves } from './repeated-saves';
 import { readNote, writeNote } from './replica-notes';
@@ -125,6 +125,7 @@ export class AccountStream {
   private async readSnapshot(after: string | null): Promise<string | null> {
     const { webDb, accountId } = this;
     this.setPhase('bootstrapping');
+    awaitNoWord(accountId);
     const cursor = await bootstrapFromSnapshot(webDb, accountId, after, {
       onReady: () =>
         narration.log(`[mail] ${accountId}: replica seeded enough to show, still loading`),

@@ -13,7 +13,7 @@ import type { DraftPlace } from '../../flux/stores/drafts/draft-storage';
 import { browserDraftId } from '../../flux/stores/drafts/new-draft-id';
 import { SendDraftTask } from '../../flux/tasks/send-draft-task';
 import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
-import type { Task } from '../../flux/tasks/task';
+import { Task } from '../../flux/tasks/task';
 import type { BrowserDatabase } from '../browser-database';
 import { notesBeginning, noteStatement, removeNote, SAVED_HERE } from './replica-notes';
 import { writeInTurn } from './write-queue';
@@ -35,6 +35,13 @@ interface UndeliveredDraft {
 
 /** Drafts of which the service may not have the last save, by Message-ID. */
 const undelivered = new Map<string, UndeliveredDraft>();
+/**
+ * The last saves of drafts, by Message-ID, until the service has told that they are done. It has them long before
+ * that on a slow line, and whatever it says of the draft meanwhile is older.
+ */
+const untold = new Map<string, { readonly id: string; readonly draft: ModelJSON }>();
+/** What the person writes in a draft, beside its files. All else is for the service to say. */
+const WRITTEN = ['subject', 'from', 'to', 'cc', 'bcc', 'replyTo', 'body', 'pristine'];
 /** Messages that the person has sent, while the service is being told of it. */
 const departing = new Set<string>();
 /** What has left since the page began: the message itself comes a moment later. */
@@ -63,6 +70,18 @@ export function noteOfSave(save: LocalSave): Statement {
   const own = digestOfText(draft?.body ?? '');
   const madeOf = (save.knownTexts ?? []).filter(text => text !== own);
   return noteStatement(keyOf(save), [id, ...madeOf].join(' '));
+}
+
+/** @param draft as it is sent to the service now */
+export function awaitWordOf({ id, headerMessageId }: LocalSave, draft: ModelJSON): void {
+  untold.set(headerMessageId, { id, draft });
+}
+
+/** For an account that is read anew: nobody will tell of its former saves. */
+export function awaitNoWord(accountId: string): void {
+  for (const [headerMessageId, { draft }] of untold) {
+    if (draft['aid'] === accountId) untold.delete(headerMessageId);
+  }
 }
 
 function note(headerMessageId: string, news: UndeliveredDraft): void {
@@ -187,7 +206,8 @@ export async function savesToRepeat(
  * not know what has been written here since: it stays, and is delivered.
  */
 export function withoutOlderDrafts(line: Delta): Delta {
-  if (undelivered.size === 0 || line.modelClass !== 'Message') return line;
+  if (line.modelClass === 'Task') noteWord(line);
+  if (undelivered.size + untold.size === 0 || line.modelClass !== 'Message') return line;
   const isOlder = ({ id, aid, hMsgId, draft }: ModelJSON) => {
     if (line.type !== 'unpersist') return draft === true && isLost(hMsgId as string);
     const isDeleted = draft === true && undelivered.has(hMsgId as string);
@@ -198,7 +218,36 @@ export function withoutOlderDrafts(line: Delta): Delta {
       isSavedElsewhere({ accountId: aid as string, headerMessageId })
     );
   };
-  return { ...line, modelJSONs: line.modelJSONs.filter(json => !isOlder(json)) };
+  const newer = line.modelJSONs.filter(json => !isOlder(json));
+  return { ...line, modelJSONs: line.type === 'persist' ? newer.map(asWrittenHere) : newer };
+}
+
+/** In its turn: what the service says of a draft after that is newer. */
+function noteWord({ modelJSONs }: Delta): void {
+  for (const { id, headerMessageId, status } of modelJSONs) {
+    const isOver = status === Task.Status.Complete || status === Task.Status.Cancelled;
+    if (isOver && untold.get(headerMessageId as string)?.id === id) {
+      untold.delete(headerMessageId as string);
+    }
+  }
+}
+
+/**
+ * Taken as it is, the answer to an earlier save would take words and recipients back from under the person's hands,
+ * and who closes the draft then would delete it as one that nobody has touched.
+ */
+function asWrittenHere(json: ModelJSON): ModelJSON {
+  const save = json['draft'] === true && untold.get(json['hMsgId'] as string);
+  if (!save || save.draft['aid'] !== json['aid']) return json;
+  const { draft } = save;
+  const written = WRITTEN.filter(name => draft[name] !== undefined);
+  const filesOf = ({ files = [] }: ModelJSON) => files as readonly ModelJSON[];
+  return {
+    ...json,
+    ...Object.fromEntries(written.map(name => [name, draft[name]])),
+    // Some come from another mailbox, and the service knows them as this one's by now.
+    files: filesOf(draft).map(file => filesOf(json).find(({ id }) => id === file['id']) ?? file),
+  };
 }
 
 /**

@@ -223,6 +223,35 @@ it('keeps what was written here against older news, until it is delivered', asyn
   expect(subjects()).toEqual(['third']);
 });
 
+it('takes nothing back that was saved here while the service still answers to an earlier save', async () => {
+  const draft = (subject: string, more: object = {}) =>
+    message('engine', '', {
+      draft: true,
+      hMsgId: 'g@example.org',
+      body: subject,
+      subject,
+      ...more,
+    });
+  const end = (id: string) =>
+    line('persist', 'Task', { id, headerMessageId: 'g@example.org', status: 'complete' });
+  const own = draft('Lunch', { to: [ann], pristine: false, files: [{ id: 'menu' }] });
+  const stored = () =>
+    rows('SELECT data FROM Message').map(data => JSON.parse(String(data)) as Record<string, any>);
+  await writer.applyDraft(replica, own);
+  drafts.awaitWordOf({ id: 'second', accountId: 'a', headerMessageId: 'g@example.org' }, own);
+  const first = line('persist', 'Message', draft('', { pristine: true, files: [], date: 2000 }));
+  await apply(first, end('first'));
+  const { subject, to, pristine, files } = own as Record<string, unknown>;
+  expect(stored()).toMatchObject([{ subject, to, pristine, files, date: 2000 }]);
+  // What another device has changed since comes in the same moment.
+  await apply(
+    line('persist', 'Message', own),
+    end('second'),
+    line('persist', 'Message', draft('Tea')),
+  );
+  expect(stored()).toMatchObject([{ subject: 'Tea', to: [] }]);
+});
+
 it('keeps a draft that was deleted elsewhere while it was changed here', async () => {
   const draft = message('engine', '', { draft: true, hMsgId: 'e@example.org', body: 'new' });
   const { id, aid, hMsgId } = { ...draft, aid: 'a' };

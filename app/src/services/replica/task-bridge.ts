@@ -24,6 +24,7 @@ import { DatabaseObjectRegistry } from '../../registries/database-object-registr
 import { deliver, mayLeave, ServiceFull, TaskRefused } from './deliver-message';
 import { areDiscarded, forgetDiscards, keepReturned, noteDiscards } from './discarded-drafts';
 import {
+  awaitWordOf,
   isLastSave,
   isUndelivered,
   noteDelivery,
@@ -112,6 +113,7 @@ async function saveDraft(task: SyncbackDraftTask): Promise<void> {
   const noted = Promise.all([noteSave(webDb, task), keepReturned(webDb, task)]);
   // As it is now: whoever writes on also changes the text that the task refers to.
   const save = task.toJSON();
+  awaitWordOf(task, save['draft'] as ModelJSON);
   const { headerMessageId } = task;
   const files = [...task.draft.files];
   if (files.some(isWaitingFile)) awaitFiles.add(headerMessageId);
