@@ -12,6 +12,8 @@ import { ScrollRegion } from '../scroll-region';
 
 interface CalendarEventPopoverUnenditableProps {
   readonly event: EventOccurrence;
+  /** Whose calendar it is in, where that may be somebody else's. Another one may have it at the same hour. */
+  readonly account?: string;
   /** Without these, the event cannot be changed. */
   readonly onEdit?: () => void;
   readonly onDelete?: () => void;
@@ -19,7 +21,7 @@ interface CalendarEventPopoverUnenditableProps {
 
 /** An event to be read. */
 export function CalendarEventPopoverUnenditable(props: CalendarEventPopoverUnenditableProps) {
-  const { event, onEdit, onDelete } = props;
+  const { event, account, onEdit, onDelete } = props;
   const notes = extractNotesFromDescription(event.description).trim();
   const title = event.title || localized('(No title)');
   return (
@@ -37,6 +39,7 @@ export function CalendarEventPopoverUnenditable(props: CalendarEventPopoverUnend
         </div>
       )}
       <EventTime event={event} />
+      {account && <div className="event-popover-account">{account}</div>}
       <section>
         <h2>{withColon(localized('Invitees'))} </h2>
         {event.attendees.length === 0 ? (

@@ -24,6 +24,7 @@ import { Actions } from '../../flux/actions';
 import type { Account } from '../../flux/models/account';
 import { Calendar } from '../../flux/models/calendar';
 import { Event } from '../../flux/models/event';
+import { AccountStore } from '../../flux/stores/account-store';
 import { DatabaseStore } from '../../flux/stores/database-store';
 import * as ICSEventHelpers from '../../ics-event-helpers';
 import { localized } from '../../intl';
@@ -129,9 +130,11 @@ function ExistingEvent({ event }: Pick<CalendarEventPopoverProps, 'event'>) {
     }
   };
   if (!edited) {
+    const hasSeveralAccounts = AccountStore.accounts().length > 1;
     return (
       <CalendarEventPopoverUnenditable
         event={event}
+        account={hasSeveralAccounts ? AccountStore.accountForId(event.accountId)?.label : undefined}
         onEdit={isReadOnly ? undefined : () => void edit()}
         onDelete={isReadOnly ? undefined : () => void remove(event)}
       />
