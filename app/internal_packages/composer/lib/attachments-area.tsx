@@ -17,7 +17,7 @@ export function AttachmentsArea({ draft: { headerMessageId, files } }: Attachmen
             className="file-upload"
             draggable={false}
             filePath={AttachmentStore.pathForFile(file)}
-            displayName={file.filename ?? undefined}
+            displayName={file.displayName()}
             displaySize={file.displayFileSize()}
             fileIconName={`file-${file.displayExtension()}.png`}
             onRemoveAttachment={() => Actions.removeAttachment(headerMessageId, file)}
