@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { repetitionOf } from './repetition';
+import { repetitionOf, repetitionText } from './repetition';
 
 /** On a Monday, 4 March 2024, in the evening. */
 const repeating = (...rules: string[]) =>
@@ -29,4 +29,18 @@ it.each([
   ['FREQ=HOURLY;INTERVAL=6', 'Several Times a Day'],
 ])('%s is told in words', (rule, ownRule) => {
   expect(repeating(rule)).toEqual({ repeat: 'other', ownRule });
+});
+
+it('tells how many dates a series has that names each of them', () => {
+  const named = (...dates: string[]) =>
+    repetitionText(
+      [
+        ...['BEGIN:VCALENDAR', 'BEGIN:VEVENT', 'UID:1', 'DTSTART;TZID=Asia/Tokyo:20240304T010000'],
+        ...['DURATION:PT1H', `RDATE;VALUE=PERIOD;TZID=Asia/Tokyo:${dates.join()}`],
+        ...['END:VEVENT', 'END:VCALENDAR'],
+      ].join('\r\n'),
+    );
+  const first = '20240304T010000/PT1H';
+  expect(named(first, '20240311T010000/PT1H')).toBe('2 times · until Mar 11, 2024');
+  expect(named(first)).toBe('');
 });

@@ -1,7 +1,7 @@
 import ICAL from 'ical.js';
-import { asDate, clockOf } from '../icalendar/clock';
+import { asDate, type ClockTime, clockOf } from '../icalendar/clock';
 import { findEvent } from '../icalendar/edited-text';
-import { timesOf } from '../icalendar/event-dates';
+import { datesInWindow, isRepeating, timesOf } from '../icalendar/event-dates';
 import { clockAt, instantOf } from '../icalendar/time-zones';
 import { localized } from '../intl';
 import { systemLanguage } from '../platform/system-language';
@@ -34,8 +34,19 @@ export function repetitionOf(ics: string): Repetition {
 /** Empty for an event that takes place once. */
 export function repetitionText(ics: string): string {
   const { repeat, ownRule } = repetitionOf(ics);
-  if (repeat === 'none') return '';
+  if (repeat === 'none') return textOfNamedDates(ics);
   return ownRule ?? intervalOf(findEvent(ics).event!.getFirstPropertyValue('rrule') as ICAL.Recur);
+}
+
+/** Some programs of offices write no rule, and name each date. */
+function textOfNamedDates(ics: string): string {
+  const { event } = findEvent(ics);
+  const times = event && isRepeating(event) ? timesOf(event) : null;
+  if (!times) return '';
+  const starts = datesInWindow(event!, { start: 0, end: Infinity }).map(({ start }) => start);
+  if (starts.length < 2) return '';
+  const last = clockAt(Math.max(...starts), times.zone);
+  return [localized('%@ times', starts.length), untilText(last)].join(' · ');
 }
 
 const OPTIONS: Readonly<Record<string, RepeatOption>> = {
@@ -109,9 +120,11 @@ function endOf({ count, until }: ICAL.Recur, zone: ICAL.Timezone | null): string
   if (count) return localized('%@ times', count);
   if (!until) return '';
   const isClock = until.isDate || until.zone === ICAL.Timezone.localTimezone;
-  const last = isClock ? clockOf(until) : clockAt(instantOf(until), zone);
-  return localized('until %@', inLanguage({ dateStyle: 'medium' }).format(asDate(last)));
+  return untilText(isClock ? clockOf(until) : clockAt(instantOf(until), zone));
 }
+
+const untilText = (last: ClockTime) =>
+  localized('until %@', inLanguage({ dateStyle: 'medium' }).format(asDate(last)));
 
 const weekdayName = (weekday: number, length: 'short' | 'long') =>
   // The year 2023 began with a Sunday.
