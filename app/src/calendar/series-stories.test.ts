@@ -36,6 +36,10 @@ const SERIES = {
     ...['DTSTART:20270305T100000Z', 'DTEND:20270305T110000Z', 'RRULE:FREQ=DAILY;COUNT=4'],
     'RDATE:20270320T100000Z',
   ],
+  'with a name for each date': [
+    ...['DTSTART:20270302T090000Z', 'DTEND:20270302T100000Z'],
+    `RDATE;VALUE=PERIOD:${['02', '09', '16', '23', '30'].map(day => `202703${day}T090000Z/PT1H`).join()}`,
+  ],
   'over midnight': [
     'DTSTART;TZID=Europe/Berlin:20270324T220000',
     'DTEND;TZID=Europe/Berlin:20270325T020000',

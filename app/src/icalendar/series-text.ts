@@ -355,7 +355,11 @@ export function updateRecurringEventTimes(
 }
 
 function moveTimes(property: ICAL.Property, move: SeriesMove): void {
-  const values = property.getValues().filter(value => value instanceof ICAL.Time);
+  const values = property
+    .getValues()
+    // They become as long as all others.
+    .map(value => (value instanceof ICAL.Period ? value.start : value))
+    .filter(value => value instanceof ICAL.Time);
   if (values.length !== property.getValues().length) return;
   const { from, to } = move;
   putTimes(
