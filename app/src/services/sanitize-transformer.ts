@@ -43,7 +43,7 @@ function sanitized(html: string, config: Config): string {
     purifier = createDOMPurify(window);
     purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
       // "<?style>" has that name as well, and goes by itself.
-      if (node.nodeType !== Node.ELEMENT_NODE) return;
+      if (node.nodeType !== node.ELEMENT_NODE) return;
       if (tagName === 'style') cleanSheet(node);
       // Never that of the message itself: the parser lets it go, and gives its attributes to the outermost.
       if (tagName === 'body') page ??= new MessagePage(node as Element);
