@@ -1,16 +1,17 @@
 import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
 import { asDate } from '../../app/src/icalendar/clock';
-import { findEvent } from '../../app/src/icalendar/edited-text';
+import { findEvent, putTimes } from '../../app/src/icalendar/edited-text';
 import {
   datesInWindow,
+  endOfPeriod,
   eventsOf,
   excludedDates,
   isException,
   ownDate,
 } from '../../app/src/icalendar/event-dates';
 import { isOfSameOrganizer, organizerOf } from '../../app/src/icalendar/event-organizer';
-import { clockAt } from '../../app/src/icalendar/time-zones';
+import { clockAt, instantOf } from '../../app/src/icalendar/time-zones';
 import {
   type ContentComponent,
   type ContentLine,
@@ -66,7 +67,7 @@ export function servedBy(ics: string): Set<string> {
  * itself stays declined.
  */
 export function withAnswer(ics: string, own: readonly string[], status: string): string {
-  const [calendar] = readComponents(ics);
+  const [calendar] = readComponents(withStartsAlone(ics));
   if (!calendar) return ics;
   const events = calendar.components.filter(({ name }) => name === 'VEVENT');
   const series = events.find(each => valueIn(each, 'RECURRENCE-ID') === '');
@@ -80,6 +81,27 @@ export function withAnswer(ics: string, own: readonly string[], status: string):
       each.name === 'VEVENT' && isAnswered(each) ? answered(each, own, status) : each,
     ),
   });
+}
+
+/**
+ * Notes names each date of a series with its end. Radicale refuses that, and telephones pass over it. By their starts
+ * alone, the dates are as long as the first one.
+ */
+function withStartsAlone(ics: string): string {
+  if (!/^RDATE.*PERIOD/im.test(ics)) return ics;
+  const root = parseCalendar(ics);
+  for (const event of eventsOf(root)) {
+    const { start = 0, end = 0 } = ownDate(event) ?? {};
+    for (const property of event.getAllProperties('rdate')) {
+      const starts = property
+        .getValues()
+        .filter(value => value instanceof ICAL.Period)
+        .filter(period => endOfPeriod(period) - instantOf(period.start) === end - start)
+        .map(period => period.start);
+      if (starts.length === property.getValues().length) putTimes(property, starts);
+    }
+  }
+  return root.toString();
 }
 
 /**

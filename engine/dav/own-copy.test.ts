@@ -108,6 +108,24 @@ describe('a date that was moved after the letter about all dates', () => {
   });
 });
 
+it('names the dates of an accepted series by their starts, which all programs read', () => {
+  const zone = ['BEGIN:VTIMEZONE', 'TZID:Eastern', 'BEGIN:STANDARD', 'DTSTART:16010101T000000'];
+  const clocks = ['TZOFFSETFROM:-0500', 'TZOFFSETTO:-0500', 'END:STANDARD', 'END:VTIMEZONE'];
+  const dates = (end: string) =>
+    calendar(
+      [...zone, ...clocks],
+      event(
+        ...['DTSTART;TZID="Eastern":20270104T090000', 'DTEND;TZID="Eastern":20270104T100000', ann],
+        `RDATE;VALUE=PERIOD;TZID="Eastern":20270111T090000/${end}`,
+      ),
+    );
+  const accepted = (end: string) => withAnswer(dates(end), ['ann@x.org'], 'ACCEPTED');
+  expect(accepted('20270111T100000')).toContain('RDATE;TZID=Eastern:20270111T090000\r\n');
+  expect(startsOf(accepted('PT1H'))).toEqual(['04T14', '11T14']);
+  // One that is longer than the others has to say so.
+  expect(accepted('PT2H')).toContain('20270111T090000/PT2H');
+});
+
 const startsOf = (ics: string) =>
   datesInWindow(parseCalendar(ics), { start: 0, end: Date.parse('2027-02-01') / 1000 })
     .map(({ start }) => new Date(start * 1000).toISOString().slice(8, 13))

@@ -37,8 +37,8 @@ const SERIES = {
     'RDATE:20270320T100000Z',
   ],
   'with a name for each date': [
-    ...['DTSTART:20270302T090000Z', 'DTEND:20270302T100000Z'],
-    `RDATE;VALUE=PERIOD:${['02', '09', '16', '23', '30'].map(day => `202703${day}T090000Z/PT1H`).join()}`,
+    ...['DTSTART;TZID=Europe/Berlin:20270302T090000', 'DURATION:PT1H'],
+    `RDATE;VALUE=PERIOD;TZID=Europe/Berlin:${['02', '16', '30'].map(day => `202703${day}T090000/PT1H`).join()}`,
   ],
   'over midnight': [
     'DTSTART;TZID=Europe/Berlin:20270324T220000',
