@@ -92,10 +92,19 @@ describe('in a mailbox', () => {
     });
     const engine = await bed.start();
     await expect.poll(subjects, patience).toHaveLength(2);
+    // Nobody has told the engine of this one.
+    await bed.otherProgram(async program => {
+      await program.mailboxCreate('Trips/Cities');
+      await program.mailboxSubscribe('Trips/Cities');
+    });
     await engine.perform('SyncbackCategoryTask', { path: 'Journeys', existingPath: 'Trips' });
     const listed = await bed.otherProgram(program => program.list());
     const shown = listed.filter(({ subscribed }) => subscribed).map(({ path }) => path);
-    expect(shown.filter(path => path.startsWith('Journeys'))).toEqual(['Journeys', 'Journeys/Sea']);
+    expect(shown.filter(path => path.startsWith('Journeys')).sort()).toEqual([
+      'Journeys',
+      'Journeys/Cities',
+      'Journeys/Sea',
+    ]);
   });
 
   it('wakes only what still waits in the folder for snoozed mail', async () => {

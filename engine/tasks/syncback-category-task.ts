@@ -61,13 +61,14 @@ async function rename(
   const pathNow = (path: string) => to + path.slice(from.length);
   const renamed = new Map<string, FolderJSON>();
   const below = from + known.namespace.delimiter;
-  for (const folder of engine.folders.all()) {
-    const { path } = folder;
-    if (path === from || path.startsWith(below)) renamed.set(pathNow(path), folder);
+  const isMoved = ({ path }: { readonly path: string }) => path === from || path.startsWith(below);
+  for (const folder of engine.folders.all().filter(isMoved)) {
+    renamed.set(pathNow(folder.path), folder);
   }
-  // In other programs the person may have hidden some.
+  // In other programs the person may have hidden some, or have made some a moment ago.
   const hidden = new Set(listed.filter(folder => !folder.isSubscribed).map(({ path }) => path));
-  for (const path of new Set([from, ...[...renamed.values()].map(folder => folder.path)])) {
+  const moved = [...renamed.values(), ...listed.filter(isMoved)].map(({ path }) => path);
+  for (const path of new Set([from, ...moved])) {
     if (!hidden.has(path)) await session.moveSubscription(path, pathNow(path));
   }
   await refreshFolders(session, engine, renamed);
