@@ -93,6 +93,9 @@ export async function finishRemovals(
       return deleteMail({ configDir, accountId, state, database });
     });
   }
+  // The client could not delete the whole database any more, as it does with the only account. Until something else is
+  // written there, the file would hold all texts.
+  if (isReset && beingRemoved.length > 0) database.run('VACUUM');
   // The client has had their mail deleted, and with the only account the whole database.
   for (const accountId of accountsWithState(configDir)) {
     if (accountIds.has(accountId) || withMail.has(accountId)) continue;

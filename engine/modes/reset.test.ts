@@ -1,4 +1,4 @@
-import { mkdir, readdir, stat, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, readdir, stat, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
@@ -80,6 +80,9 @@ describe('cut off in the middle', () => {
     expect(messages()).toBeGreaterThan(0);
     await startWithSettings(settings);
     expect(messages()).toBe(0);
+    // Whoever gets the computer could read them there.
+    const file = await readFile(join(bed.configDir, 'larchfield.db'), 'latin1');
+    if (settings.accounts.length === 0) expect(file).not.toContain('Letter 1');
   });
 });
 

@@ -215,16 +215,21 @@ describe('an account that is removed', () => {
     expect(page.secrets).toMatchObject({ 'ann@example.org-imap': 'new' });
   });
 
-  it('loses its secrets at the next start when the program has ended before', async () => {
+  it.each([
+    ['one of several', [ann, ben], 'default', ['ben']],
+    ['the only one', [ann], 'onboarding', []],
+  ])('loses its secrets at the next start when the program has ended before: %s', async (...of) => {
+    const [, accounts, windowType, left] = of;
+    await open(accounts.map(record), { secrets: secrets() });
     holdReset();
     Actions.removeAccount('ann');
     const settings = Object.fromEntries(
       ['accounts', 'accountsBeingRemoved'].map(key => [key, page.config.get(key)]),
     );
-    await open([], { settings, secrets: secrets() });
+    await open([], { settings, secrets: secrets(), windowType });
     await eventually(() => expect(page.secrets).toEqual({ 'ben@example.org-imap': 'two' }));
     await eventually(() => expect(page.config.get('accountsBeingRemoved')).toEqual([]));
-    expect(storedIds()).toEqual(['ben']);
+    expect(storedIds()).toEqual(left);
   });
 
   it('takes its files and then the whole database along when it is the last one', async () => {

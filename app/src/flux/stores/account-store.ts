@@ -47,7 +47,10 @@ class MailAccounts extends QuenbyStore {
     AppEnv.config.onDidChange('accountsVersion', ({ newValue }) => {
       if (Number(newValue) !== this.version) void this.followOtherWindow();
     });
-    if (this.beingRemoved().length > 0 && AppEnv.isMainWindow()) void this.finishRemovals();
+    // After the removal of the only account there is just the setup window.
+    const isSetup = this._accounts.length === 0 && AppEnv.getWindowType() === 'onboarding';
+    if (this.beingRemoved().length > 0 && (AppEnv.isMainWindow() || isSetup))
+      void this.finishRemovals();
   }
 
   accounts(): readonly Account[] {
