@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -40,11 +40,18 @@ it('lets desktops in as soon as its certificate and each port are there', async 
   // Once, though it was tried twice.
   expect(told.mock.calls).toEqual([[expect.stringContaining('ENOENT')]]);
 
+  // The proxy is just writing them.
+  const begun = vi.spyOn(globalThis, 'setInterval');
+  await Promise.all(Object.values(certificate).map(file => writeFile(file, 'unfinished')));
+  await aMinuteLater();
+  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(2));
+  expect(begun).not.toHaveBeenCalled();
+
   makeCertificate(folder);
   const other = createServer().listen(smtpPort, host);
   await once(other, 'listening');
   await aMinuteLater();
-  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(3));
   expect(told.mock.lastCall![0]).toContain('EADDRINUSE');
   expect(await isOpen(imapPort)).toBe(true);
 

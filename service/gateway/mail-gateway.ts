@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { createServer as createPlainServer, type Server } from 'node:net';
-import { createServer, type Server as SecureServer } from 'node:tls';
+import { createSecureContext, createServer, type Server as SecureServer } from 'node:tls';
 import type { Service } from '../service';
 import { readCertificate, type Certificate } from './certificate';
 import { DeviceLogins } from './device-logins';
@@ -49,6 +49,8 @@ export class MailGateway {
   private async serve(): Promise<void> {
     const { places, listen, mailHost, certificate } = this.service.settings;
     this.certificate = await readCertificate(this.service);
+    // Fails here, and not when half of this has begun, if it is unfinished or has another's key.
+    createSecureContext(this.certificate);
     this.timer = setInterval(() => this.renewCertificate(), BETWEEN_LOOKS_AT_CERTIFICATE);
     // With a certificate that others can check it is meant for other computers.
     const host = mailHost ?? (certificate ? undefined : listen.host);
