@@ -1,4 +1,4 @@
-import { flatMarkup } from '../services/flat-markup';
+import { quickMarkup } from '../services/quick-markup';
 import { visibleText } from '../services/search/visible-text';
 import { withReadStyles, withUnreadStyles } from '../services/unread-styles';
 
@@ -13,7 +13,7 @@ export function extractNotesFromDescription(description: string | null | undefin
   const text = description ?? '';
   if (!ELEMENT.test(text)) return text;
   const html = text.replace(BRACKETED_ADDRESS, '&lt;');
-  const page = new DOMParser().parseFromString(withUnreadStyles(flatMarkup(html)), 'text/html');
+  const page = new DOMParser().parseFromString(withUnreadStyles(quickMarkup(html)), 'text/html');
   const marked = [...page.querySelectorAll<HTMLMetaElement>('meta[itemprop="description"]')];
   if (marked.length > 0) return withReadStyles(marked.map(({ content }) => content).join('\n'));
   // A few formats within plain text leave its lines as they are.

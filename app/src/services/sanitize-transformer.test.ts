@@ -187,6 +187,36 @@ describe('SanitizeTransformer', () => {
     expect(await forMessage(html)).toBe(clean);
   });
 
+  const opened300 = Array.from({ length: 300 }, (_, index) => `<font color="${index}">`).join('');
+
+  it.each([
+    ['formats that each paragraph would repeat', `<p>${opened300}b</p>${'<p>c'.repeat(3000)}`],
+    [
+      'those, where other parsers see none',
+      `<p>${opened300}<!--${'</font>'.repeat(300)}-->${'<p>c'.repeat(3000)}`,
+    ],
+    ['a drawing that is never closed', `<svg>${'<a>'.repeat(60_000)}${'</b>'.repeat(60_000)}`],
+  ])('is done in time with %s', async (_, html) => {
+    const clean = await forMessage(`a${html}`);
+    expect(clean.length).toBeLessThan(html.length * 2);
+    expect(clean).toMatch(/^a/);
+    expect(clean).not.toContain('-plain');
+  });
+
+  it.each([
+    '<p><font color="red">a</font></p><p><b style="color: blue">b</b></p>',
+    // so that the parser is asked
+    `${'<p><b class="a">b</b> <i>c</i></p>'.repeat(3000)}<font color="red"><p>d</p></font>`,
+  ])('keeps the formats of case %#', async html => {
+    expect(await forMessage(html)).toBe(html);
+  });
+
+  it('drops drawings, and no text behind them', async () => {
+    const html =
+      'a<svg viewBox="0 0 1 1"/>b<svg><title>c</title><path d="M0"/><style>d</style></svg>e';
+    expect(await forMessage(html)).toBe('abe');
+  });
+
   it('leaves nothing that acts or restyles in our own document', async () => {
     const html = `<style>a{}</style><title>b</title><form action="https://x.example" tabindex="1">c<button>d</button><p accesskey="e" tabindex="2">f</p></form>`;
     expect(await forAppDocument(html)).toBe('cd<p>f</p>');

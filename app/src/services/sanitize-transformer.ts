@@ -2,8 +2,9 @@ import createDOMPurify, { type Config, type DOMPurify } from 'dompurify';
 import { withoutStackedMarks } from '../utils/stacked-marks';
 import { sheetTextOf } from '../utils/style-sheets';
 import { removeEndlessRules, withoutEndlessStyle } from './endless-styles';
-import { flatMarkup } from './flat-markup';
 import { MessagePage } from './message-page';
+import { quickMarkup } from './quick-markup';
+import { DroppedElements, PlainElements, withUsualElements } from './reopened-elements';
 import {
   AllowedAttributes,
   AllowedTags,
@@ -15,7 +16,8 @@ import {
 import { isTooNested, UnreadAttributes, withReadStyles, withUnreadStyles } from './unread-styles';
 
 const MESSAGE: Config = {
-  ALLOWED_TAGS: [...AllowedTags],
+  ALLOWED_TAGS: [...AllowedTags, ...PlainElements],
+  ADD_FORBID_CONTENTS: [...DroppedElements],
   ALLOWED_ATTR: [...AllowedAttributes, ...UnreadAttributes],
   ADD_URI_SAFE_ATTR: [...UnreadAttributes],
   ALLOWED_URI_REGEXP: AllowedURIRegexp,
@@ -27,7 +29,9 @@ const MESSAGE: Config = {
 const APP_DOCUMENT: Config = {
   ...MESSAGE,
   FORCE_BODY: false,
-  ALLOWED_TAGS: AllowedTags.filter(tag => !AppDocumentForbiddenTags.includes(tag)),
+  ALLOWED_TAGS: [...AllowedTags, ...PlainElements].filter(
+    tag => !AppDocumentForbiddenTags.includes(tag),
+  ),
   ALLOWED_ATTR: [...AllowedAttributes, ...UnreadAttributes].filter(
     name => !AppDocumentForbiddenAttributes.includes(name),
   ),
@@ -66,11 +70,11 @@ function sanitized(html: string, config: Config): string {
     });
   }
   page = null;
-  const flat = flatMarkup(withoutQuotedPages(html));
+  const flat = quickMarkup(withoutQuotedPages(html));
   // Text without any tag would come back unread, with marks that are still written as numbers.
   const markup = html.includes('&#') ? `${flat}<!---->` : flat;
   const clean = purifier.sanitize(withUnreadStyles(markup), config) as string;
-  return withoutStackedMarks(withReadStyles(clean));
+  return withoutStackedMarks(withUsualElements(withReadStyles(clean)));
 }
 
 /** The parser would give what these have to the page of the answer above them. */

@@ -1,4 +1,10 @@
-import { shownPartOf, withReadStyles, withUnreadStyles, type Message } from 'quenby-exports';
+import {
+  quickMarkup,
+  shownPartOf,
+  withReadStyles,
+  withUnreadStyles,
+  type Message,
+} from 'quenby-exports';
 import { sentencePieces } from './sentence-pieces';
 
 interface Link {
@@ -80,7 +86,7 @@ export function unsubscribeLinkIn(html: string): string | null {
 
 /** The links outside of quotes, each with the words around it. The end of a message comes first. */
 function* candidatesIn(html: string): Generator<Candidate> {
-  const page = new DOMParser().parseFromString(withUnreadStyles(html), 'text/html');
+  const page = new DOMParser().parseFromString(withUnreadStyles(quickMarkup(html)), 'text/html');
   const parents = new Set<Element>();
   for (const link of page.querySelectorAll('a')) {
     if (link.parentElement && !link.closest('blockquote')) parents.add(link.parentElement);

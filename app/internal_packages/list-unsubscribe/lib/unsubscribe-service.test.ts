@@ -18,6 +18,7 @@ const { fetchFromAnywhere, isBrowser, openExternal } = vi.hoisted(() => ({
 vi.mock('quenby-exports', async () => ({
   Platform: { fetchFromAnywhere, isBrowser, shellBridge: { openExternal } },
   ...(await import('../../../src/services/shown-part')),
+  ...(await import('../../../src/services/quick-markup')),
   ...(await import('../../../src/services/unread-styles')),
 }));
 

@@ -1,3 +1,4 @@
+import { quickMarkup } from '../../../services/quick-markup';
 import { withReadStyles, withUnreadStyles } from '../../../services/unread-styles';
 
 /** The text that a person would read in a piece of HTML, without its styles and scripts. */
@@ -7,7 +8,10 @@ export function extractTextFromHtml(
 ): string {
   if (!html?.trim()) return '';
   const source = maxLength && html.length > maxLength ? html.slice(0, maxLength) : html;
-  const { body } = new DOMParser().parseFromString(withUnreadStyles(source), 'text/html');
+  const { body } = new DOMParser().parseFromString(
+    withUnreadStyles(quickMarkup(source)),
+    'text/html',
+  );
   for (const element of body.querySelectorAll('style, script')) element.remove();
   return withReadStyles(body.textContent ?? '').trim();
 }
