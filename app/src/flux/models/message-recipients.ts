@@ -1,3 +1,4 @@
+import { hub } from '../../global/hub';
 import type { Contact } from './contact';
 import type { Message } from './message';
 import { toEquivalentEmailForm } from './utils/email-addresses';
@@ -36,8 +37,11 @@ function addressees(message: Message): Contact[] {
 }
 
 /** Some programs name the reader as the one to answer: that address is of no use. */
-function hasReplyAddress({ replyTo, accountId }: Message): boolean {
-  return replyTo.length > 0 && !replyTo[0]!.isMe(accountId);
+function hasReplyAddress(message: Message): boolean {
+  const [address] = message.replyTo;
+  if (!address || address.isMe(message.accountId)) return false;
+  // Who wants the answers in another of their mailboxes does not write to that themselves.
+  return !message.isFromMe() || hub().AccountStore.accountForEmail(address.email) === null;
 }
 
 function withoutRepeatedMailboxes(contacts: readonly Contact[]): Contact[] {

@@ -42,6 +42,7 @@ describe('the recipients of a reply', () => {
     ['nobody else', { from: 'ann', to: 'me' }, 'ann', ['ann', '']],
     ['who has another mailbox here', { from: 'mum', to: 'me' }, 'mum', ['mum', '']],
     ['whose mailbox is here as well', { from: 'ann', to: 'me, mum' }, 'ann', ['ann', 'mum']],
+    ['who was written to', { from: 'me', to: 'bob', replyTo: 'mum' }, 'bob', ['bob', '']],
     ['them where they want it', { from: 'ann', to: 'me', replyTo: 'mum' }, 'mum', ['mum', '']],
     [
       'one who was written to',
@@ -76,6 +77,13 @@ describe('the recipients of a reply', () => {
     expect([namesOf(all.to), namesOf(all.cc)]).toEqual([to, cc]);
     expect(message.canReplyAll()).toBe(to.includes(', ') || cc !== '');
   });
+});
+
+it('goes on writing to the recipients of what was sent from another mailbox', () => {
+  const sent = messageWith({ from: 'mum', to: 'bob' });
+  expect(namesOf(sent.participantsForReply().to)).toBe('mum');
+  sent.folder = new Folder({ role: 'sent' });
+  expect(namesOf(sent.participantsForReply().to)).toBe('bob');
 });
 
 describe('Message', () => {

@@ -148,6 +148,8 @@ export class Message extends ModelWithMetadata {
   }
 
   isFromMe(): boolean {
+    // Other programs may keep there what the user has sent from further addresses, too.
+    if (this.folder?.role === 'sent') return true;
     return this.from[0]?.isMe(this.accountId) ?? false;
   }
 
