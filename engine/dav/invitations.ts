@@ -11,6 +11,7 @@ import {
   ownDate,
 } from '../../app/src/icalendar/event-dates';
 import { isOfSameOrganizer, organizerOf } from '../../app/src/icalendar/event-organizer';
+import { withDatesBack } from '../../app/src/icalendar/series-end';
 import { clockAt, instantOf } from '../../app/src/icalendar/time-zones';
 import {
   type ContentComponent,
@@ -159,17 +160,21 @@ export function isOrganizedBy(addresses: readonly string[], ics: string): boolea
  * moved, would stand beside the new ones.
  */
 export function withAnsweredDates(
-  series: string,
+  stored: string,
   invitation: string,
   own: readonly string[],
   status: string,
 ): string {
-  const [calendar] = readComponents(series);
   const [invited] = readComponents(invitation);
-  if (!calendar || !invited) return series;
+  if (!invited) return stored;
+  const named = singleDates(invited, invitation);
+  // Who has deleted a date and now comes after all would see it here alone: other programs leave out what is excluded.
+  const series = status === 'DECLINED' ? stored : withDatesBack(stored, [...named.keys()]);
+  const [calendar] = readComponents(series);
+  if (!calendar) return series;
   const known = singleDates(calendar, series);
   const all = calendar.components.find(isSeries);
-  const dates = [...singleDates(invited, invitation)].flatMap(([date, { text: event }]) => {
+  const dates = [...named].flatMap(([date, { text: event }]) => {
     const other = known.get(date)?.text;
     if (!other && all && isLater(all, event) && !everHad(series, date)) return [];
     known.delete(date);

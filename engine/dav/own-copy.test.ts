@@ -108,6 +108,22 @@ describe('a date that was moved after the letter about all dates', () => {
   });
 });
 
+it('brings back a deleted date when its new hour is accepted', () => {
+  const moved = event(
+    ...[
+      'RECURRENCE-ID:20270125T090000Z',
+      'SEQUENCE:1',
+      'DTSTART:20270126T090000Z',
+      'DURATION:PT1H',
+    ],
+    ann,
+  );
+  const answered = (status: string) =>
+    withAnsweredDates(copy, calendar(moved), ['ann@x.org'], status);
+  expect(answered('ACCEPTED')).not.toContain('EXDATE');
+  expect(answered('DECLINED')).toContain('EXDATE');
+});
+
 it('names the dates of an accepted series by their starts, which all programs read', () => {
   const zone = ['BEGIN:VTIMEZONE', 'TZID:Eastern', 'BEGIN:STANDARD', 'DTSTART:16010101T000000'];
   const clocks = ['TZOFFSETFROM:-0500', 'TZOFFSETTO:-0500', 'END:STANDARD', 'END:VTIMEZONE'];

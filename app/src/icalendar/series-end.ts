@@ -2,7 +2,14 @@ import ICAL from 'ical.js';
 import { parseCalendar } from './calendar-text';
 import { clockTime } from './clock';
 import { openText, stampChange } from './edited-text';
-import { datesInWindow, ownDate, ruleDates, startOfNamed, timesOf } from './event-dates';
+import {
+  datesInWindow,
+  excludedDates,
+  ownDate,
+  ruleDates,
+  startOfNamed,
+  timesOf,
+} from './event-dates';
 import { scheduledTime, updateRecurrenceRule } from './series-text';
 import { clockAt, instantOf } from './time-zones';
 
@@ -55,6 +62,20 @@ export function endSeries(ics: string, last: number): string {
     property.setValue(ended);
   }
   stampChange(event, true);
+  return root.toString();
+}
+
+/** With dates that were taken out of the series. */
+export function withDatesBack(ics: string, dates: readonly number[]): string {
+  const { root, event } = openText(ics);
+  if (!excludedDates(event).some(date => dates.includes(date))) return ics;
+  for (const property of event.getAllProperties('exdate')) {
+    leaveOut(
+      event,
+      property,
+      named => named instanceof ICAL.Time && dates.includes(instantOf(named)),
+    );
+  }
   return root.toString();
 }
 
