@@ -16,6 +16,10 @@ function onRenamed(tell: () => void): () => void {
 
 /** What a window without a frame is called, in the middle of its toolbar. */
 export function WindowTitle() {
-  return <div className="window-title">{useSyncExternalStore(onRenamed, currentTitle)}</div>;
+  return (
+    <div className="window-title" dir="auto">
+      {useSyncExternalStore(onRenamed, currentTitle)}
+    </div>
+  );
 }
 WindowTitle.displayName = 'WindowTitle';
