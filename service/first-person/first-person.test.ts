@@ -24,7 +24,8 @@ it('lets whoever has started the service become its first person', async () => {
     smtp: `plain://${smtp.host}:${smtp.port}`,
   };
   await browser.submit(typed);
-  expect(browser.page).toContain('Check your username and password. (IMAP: ');
+  // Above the fields: their end is out of sight on most screens.
+  expect(browser.page).toMatch(/Check your username and password\. \(IMAP: [^]*<form/);
   await browser.submit({ ...typed, 'mailbox-password': 'ann-secret' });
   expect(browser.address).toBe(`${bed.site}/#sign-in`);
 

@@ -78,6 +78,7 @@ function answerWithForm(
     content: html`<p class="quiet">
         ${localized('Make your account, and add the first mailbox to it.')}
       </p>
+      ${error && html`<p class="wrong" role="alert">${error.message}</p>`}
       <form method="post" action="${request.url!}">
         <label
           >${localized('Your name')}
@@ -124,7 +125,6 @@ function answerWithForm(
             <input name="smtp" value="${value('smtp')}" placeholder="tls://smtp.example.org:465" />
           </label>
         </details>
-        ${error && html`<p class="wrong" role="alert">${error.message}</p>`}
         ${certificateChoice(form, error)}
         <div class="actions"><button class="main">${localized('Continue')}</button></div>
       </form>`,
