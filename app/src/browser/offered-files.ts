@@ -3,6 +3,9 @@ import { fileURLToPath } from 'node:url';
 import type { DesktopHost } from '../../../host/contract';
 import { localized } from '../intl';
 
+/** Line breaks, and what turns the direction of a text: by them a path could hide another one, or its own end. */
+const MISLEADING = /[\p{Cc}\p{Zl}\p{Zp}\u202a-\u202e\u2066-\u2069]/u;
+
 /** What a link wants to have attached, as office programs and scanners write it: "mailto:?attach=/tmp/Offer.odt". */
 export function offeredFiles({ search }: URL): string[] {
   // In such links it is no blank.
@@ -11,7 +14,7 @@ export function offeredFiles({ search }: URL): string[] {
     try {
       const path = /^file:/i.test(place) ? fileURLToPath(place) : place;
       // Whoever is asked about it must see where it really leads.
-      return isAbsolute(path) ? [resolve(path)] : [];
+      return isAbsolute(path) && !MISLEADING.test(path) ? [resolve(path)] : [];
     } catch {
       return [];
     }

@@ -50,7 +50,7 @@ it('drops links while nobody has an account', () => {
 
 it('asks before a link takes files along', async () => {
   const offer =
-    'mailto:?subject=Offer&attach=file:///tmp/A%2520b.odt&attach=/tmp/x/../C+%26.pdf&attach=d';
+    'mailto:?subject=Offer&attach=file:///tmp/A%2520b.odt&attach=/tmp/x/../C+%26.pdf&attach=d&attach=/tmp/e%0A%0Af';
   messageBox.mockResolvedValueOnce({ response: 0 });
   route(offer, main);
   await vi.waitFor(() => expect(messageBox).toHaveBeenCalledOnce());
