@@ -14,7 +14,10 @@ let MessageView: (typeof import('../../registries/extension-registry'))['Message
 
 beforeAll(async () => {
   page = await PageInProcess.open();
-  vi.stubGlobal('window', Object.assign(new JSDOM().window, { quenbyHost: window.quenbyHost }));
+  const { quenbyHost } = window;
+  const { window: drawn } = new JSDOM();
+  vi.stubGlobal('window', Object.assign(drawn, { quenbyHost }));
+  vi.stubGlobal('DOMParser', drawn.DOMParser);
   ({ Message } = await import('../models/message'));
   ({ MessageBodyProcessor } = await import('./message-body-processor'));
   ({ MessageView } = await import('../../registries/extension-registry'));
