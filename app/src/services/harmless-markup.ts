@@ -1,4 +1,5 @@
-import { flatMarkup } from './flat-markup';
+import { quickMarkup } from './quick-markup';
+import { DroppedElements } from './reopened-elements';
 import { isTooNested, UnreadAttributes, withReadStyles, withUnreadStyles } from './unread-styles';
 
 /**
@@ -7,11 +8,10 @@ import { isTooNested, UnreadAttributes, withReadStyles, withUnreadStyles } from 
  */
 export function harmlessMarkup(html: string): string {
   // Whoever knows our names for unread styles could hide one behind another.
-  const text = withReadStyles(flatMarkup(html));
+  const text = withReadStyles(quickMarkup(html));
   const page = new DOMParser().parseFromString(withUnreadStyles(text), 'text/html');
   let isChanged = false;
-  for (const element of page.querySelectorAll('style, template')) {
-    // A template has a document of its own, in which nothing would be found.
+  for (const element of page.querySelectorAll(['style', ...DroppedElements].join())) {
     if (element.localName === 'style' && !isTooNested(element.textContent)) continue;
     element.remove();
     isChanged = true;
