@@ -61,14 +61,16 @@ it.each([
 );
 
 it.each([
-  ['lena', 'ben', true],
-  ['ben', 'lena', false],
-  ['lena', 'lena', false],
-])('says whose guests hear of the end of a meeting: by %s with %s', async (by, guest, isTold) => {
+  ['lena', 'ben', '2999', true],
+  ['lena', 'ben', '2020', false],
+  ['ben', 'lena', '2999', false],
+  ['lena', 'lena', '2999', false],
+])('says whose guests hear that a meeting is off: %s with %s in %s', async (...meeting) => {
+  const [by, guest, year, isTold] = meeting;
   const people = [`ORGANIZER:mailto:${by}@example.org`, `ATTENDEE:mailto:${guest}@example.org`];
-  const party = ['UID:p', 'SUMMARY:Party', 'DTSTART:20300101T100000Z', ...people];
+  const party = ['UID:p', 'SUMMARY:Party', `DTSTART:${year}0101T100000Z`, ...people];
   const ics = ['BEGIN:VCALENDAR', 'BEGIN:VEVENT', ...party, 'END:VEVENT', 'END:VCALENDAR'];
-  const event = new Event({ id: `${by} ${guest}`, accountId: 'a', ics: ics.join('\r\n') });
-  await deleteOccurrences(occurrencesForEvents([event], { startUnix: 0, endUnix: 4e9 }));
+  const event = new Event({ id: meeting.join(), accountId: 'a', ics: ics.join('\r\n') });
+  await deleteOccurrences(occurrencesForEvents([event], { startUnix: 0, endUnix: 4e10 }));
   expect(ask.mock.calls[0]![0].detail.includes('lena@example.org calls off “Party”')).toBe(isTold);
 });

@@ -51,8 +51,10 @@ export async function deleteOccurrences(
 }
 
 /** Whether the account itself has invited others, who hear of its end. */
-function isOwnMeeting({ accountId, organizer, attendees, isCancelled }: EventOccurrence): boolean {
-  if (isCancelled || !organizer) return false;
+function isOwnMeeting(occurrence: EventOccurrence): boolean {
+  const { accountId, organizer, attendees, isCancelled, isRecurring, end } = occurrence;
+  const isOver = !isRecurring && end * 1000 < Date.now();
+  if (isCancelled || isOver || !organizer) return false;
   if (hub().AccountStore.accountForEmail(organizer.email)?.id !== accountId) return false;
   return attendees.some(({ email }) => !new Contact({ email }).isMe(accountId));
 }
