@@ -94,11 +94,11 @@ it('archives what is open, goes on with unread mail beside it, and takes it back
   await row('Minutes').click();
   await opened('Minutes');
   await page.getByRole('toolbar').getByRole('button', { name: 'Archive' }).click();
-  await expect.poll(subjects, patiently).not.toContain('Minutes');
-  await opened('Plans');
-  // The notice stays for as long as the pointer is over it, however slow the server.
+  // The notice stays for as long as the pointer is over it, however slow all others are.
   const undo = page.getByRole('status').getByRole('button', { name: 'Undo' });
   await undo.hover();
+  await expect.poll(subjects, patiently).not.toContain('Minutes');
+  await opened('Plans');
   await expect.poll(() => onServer('Archive'), patiently).toHaveProperty('Minutes');
 
   await undo.click();
