@@ -143,13 +143,23 @@ it('takes mail out of the folder where a rule finds it, also after another one h
   stopListening();
 });
 
+it('asks the mail server for a folder that another device has just made with its rule', async () => {
+  const made = { id: 'ann-Trip', accountId: 'ann', path: 'Trip', role: '' };
+  const sendSyncMailNow = vi.fn(() => bed.mail.persist(new bed.Folder(made)));
+  Object.assign(AppEnv, { drovanBridge: { sendSyncMailNow } });
+  expect(await process([rule('a', ['changeFolder ann-Trip'])], [message('m1')])).toEqual([
+    't1 Trip',
+  ]);
+  expect(reasons()).toEqual([]);
+});
+
 it('keeps stopped messages from later rules, but not their conversation', async () => {
   const rules = [
-    rule('stop', ['stopProcessing', 'changeFolder gone']),
+    rule('stop', ['stopProcessing', 'changeFolder']),
     rule('all', ['star'], { conditions: [] }),
   ];
   expect(await process(rules, [message('m1')])).toEqual([]);
-  expect(reasons()).toEqual(['stop: Error: The folder could not be found.']);
+  expect(reasons()).toEqual(['stop: Error: A folder is required.']);
   expect(await process(rules, [message('m1'), message('m2', { subject: 'Bye' })])).toEqual([
     't1 starred',
   ]);

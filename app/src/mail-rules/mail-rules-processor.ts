@@ -38,6 +38,10 @@ const movedByRules = new Map<string, string>();
  * a mail server has thrown away.
  */
 type Places = Map<string, Folder>;
+/** Actions that name a folder or label. */
+const FILES_INTO: readonly (string | undefined)[] = ['changeFolder', 'applyLabel', 'moveToLabel'];
+/** All other mail waits to be sorted. */
+const LONGEST_LOOK_FOR_FOLDERS = 15_000;
 const isForward = ({ templateKey }: RuleAction) => templateKey === 'forward';
 const isStop = ({ templateKey }: RuleAction) => templateKey === 'stopProcessing';
 const isInTrash = ({ folder }: Message) => folder?.role === 'trash';
@@ -250,17 +254,40 @@ function accountsOf(messages: readonly Message[]): string[] {
   return [...new Set(messages.map(({ accountId }) => accountId))];
 }
 
-/** An account without a single folder has not been read yet, and a rule would not find its own. */
-function foldersAreKnown(accountId: string): Promise<void> {
-  const isOver = () =>
-    CategoryStore.categories(accountId).length > 0 || !AccountStore.accountForId(accountId);
+/**
+ * An account without a single folder has not been read yet, and a rule would not find its own. Another device may have
+ * made both a moment ago: rules are here at once, folders with the next look at all of them.
+ */
+async function foldersAreKnown(accountId: string, actions: readonly RuleAction[]): Promise<void> {
+  const categories = () => CategoryStore.categories(accountId);
+  await untilFolders(accountId, () => categories().length > 0);
+  const wanted = actions.flatMap(({ templateKey, value }) =>
+    FILES_INTO.includes(templateKey) && value ? [value] : [],
+  );
+  const areThere = () =>
+    wanted.every(value => categories().some(({ id, role }) => id === value || role === value));
+  if (areThere()) return;
+  AppEnv.drovanBridge.sendSyncMailNow();
+  await untilFolders(accountId, areThere, LONGEST_LOOK_FOR_FOLDERS);
+}
+
+function untilFolders(
+  accountId: string,
+  areThere: () => boolean,
+  patience?: number,
+): Promise<void> {
+  const isOver = () => areThere() || !AccountStore.accountForId(accountId);
   if (isOver()) return Promise.resolve();
   return new Promise(resolve => {
-    const endings = [CategoryStore, AccountStore].map(store =>
+    const end = () => {
+      clearTimeout(timer);
+      for (const stop of listening) stop();
+      resolve();
+    };
+    const timer = patience === undefined ? undefined : setTimeout(end, patience);
+    const listening = [CategoryStore, AccountStore].map(store =>
       store.listen(() => {
-        if (!isOver()) return;
-        for (const end of endings) end();
-        resolve();
+        if (isOver()) end();
       }),
     );
   });
@@ -318,7 +345,7 @@ async function applyTo(
   { actions, accountId, places, areAlone }: AppliedActions,
 ): Promise<void> {
   if (matching.length === 0) return;
-  await foldersAreKnown(accountId);
+  await foldersAreKnown(accountId, actions);
   const threadIds = [...new Set(matching.map(({ threadId }) => threadId))];
   const threads = await untilItSucceeds(() => DatabaseStore.modelify<Thread>(Thread, threadIds));
   const found = new Set(threads.map(({ id }) => id));
