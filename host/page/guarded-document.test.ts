@@ -220,7 +220,7 @@ describe('what text fields need of Chromium', () => {
         menu: ${isLeftAlone(`MouseEvent('contextmenu', { ${options} })`)},
         text: ${isLeftAlone(`DragEvent('drop', { ${options}, dataTransfer: text })`)},
         file: ${isLeftAlone(`DragEvent('drop', { ${options}, dataTransfer: file })`)},
-        copy: ${isLeftAlone(`KeyboardEvent('keydown', { ${options}, key: 'c', ctrlKey: true })`)},
+        copy: ${isLeftAlone(`KeyboardEvent('keydown', { ${options}, key: 'c', keyCode: 67, ctrlKey: true })`)},
         zoom: ${isLeftAlone(`WheelEvent('wheel', { ${options}, ctrlKey: true })`)},
       };
       editor.remove();
