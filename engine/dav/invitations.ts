@@ -1,6 +1,6 @@
 import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
-import { asDate } from '../../app/src/icalendar/clock';
+import { asDate, DAY } from '../../app/src/icalendar/clock';
 import { findEvent, putTimes } from '../../app/src/icalendar/edited-text';
 import {
   datesInWindow,
@@ -176,7 +176,7 @@ export function withAnsweredDates(
   const all = calendar.components.find(isSeries);
   const dates = [...named].flatMap(([date, { text: event }]) => {
     const other = known.get(date)?.text;
-    if (!other && all && isLater(all, event) && !everHad(series, date)) return [];
+    if (!other && all && isLater(all, event) && !everHad(series, date, event)) return [];
     known.delete(date);
     return answered(other && sequenceOf(other) > sequenceOf(event) ? other : event, own, status);
   });
@@ -192,13 +192,15 @@ export function withAnsweredDates(
   });
 }
 
-/** Also a date that somebody has deleted. */
-function everHad(series: string, date: number): boolean {
+/** Also a date that somebody has deleted. Some programs name the day alone, of a series that has a time. */
+function everHad(series: string, date: number, named: ContentComponent): boolean {
   const root = parseCalendar(series);
   const event = eventsOf(root).find(each => !isException(each));
-  if (event && excludedDates(event).includes(date)) return true;
-  return datesInWindow(root, { start: date, end: date }).some(
-    ({ scheduledStart }) => scheduledStart === date,
+  if (!event || excludedDates(event).includes(date)) return true;
+  const namesDay = !valueIn(named, 'RECURRENCE-ID').includes('T') && !ownDate(event)?.isAllDay;
+  const end = namesDay ? date + DAY - 1 : date;
+  return datesInWindow(root, { start: date, end }).some(
+    ({ scheduledStart }) => scheduledStart >= date && scheduledStart <= end,
   );
 }
 

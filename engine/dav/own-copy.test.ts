@@ -96,6 +96,19 @@ describe('a date that was moved after the letter about all dates', () => {
     expect(startsOf(text)).toEqual(['05T10', '12T10', '19T10']);
   });
 
+  it('counts as one of the series also when it is named by its day alone', () => {
+    const named = moved(1, 10).map(line =>
+      line.replace(/^(RECURRENCE-ID).*/, '$1;VALUE=DATE:20270111'),
+    );
+    const text = withAnsweredDates(
+      calendar(series(1, 20)),
+      calendar(named),
+      ['ann@x.org'],
+      'ACCEPTED',
+    );
+    expect(startsOf(text)).toEqual(['04T09', '12T14', '18T09']);
+  });
+
   it('comes only once when the series that was moved later was accepted first', () => {
     const later = series(3, 40).map(line => line.replace('0104T09', '0104T10'));
     const text = withAnsweredDates(
