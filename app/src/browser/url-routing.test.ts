@@ -7,6 +7,7 @@ let done: unknown[][];
 const main = {
   sendMessage: (...message: unknown[]) => done.push(message),
   showWhenLoaded: () => done.push(['show']),
+  waitForLoad: vi.fn((callback: () => void) => callback()),
 };
 const messageBox = vi.fn();
 const allow = vi.fn();
@@ -52,7 +53,11 @@ it('asks before a link takes files along', async () => {
   const offer =
     'mailto:?subject=Offer&attach=file:///tmp/A%2520b.odt&attach=/tmp/x/../C+%26.pdf&attach=d&attach=/tmp/e%0A%0Af';
   messageBox.mockResolvedValueOnce({ response: 0 });
+  let show!: () => void;
+  main.waitForLoad.mockImplementationOnce(callback => (show = callback));
   route(offer, main);
+  expect(messageBox).not.toHaveBeenCalled();
+  show();
   await vi.waitFor(() => expect(messageBox).toHaveBeenCalledOnce());
   expect(messageBox.mock.calls[0]![0].detail).toBe('/tmp/A b.odt\n/tmp/C+&.pdf');
   await Promise.resolve();

@@ -30,10 +30,14 @@ export function routeUrl(url: string, receivers: LinkReceivers) {
   }
   if (link.protocol === 'mailto:') {
     const paths = offeredFiles(link);
-    if (paths.length === 0) main.sendMessage('mailto', url);
-    else {
-      void mayAttach(desktop, paths).then(may => may && main.sendMessage('mailto', url, paths));
+    if (paths.length === 0) {
+      main.sendMessage('mailto', url);
+      return;
     }
+    // At the start of the program, the question would end up behind the window.
+    main.waitForLoad(async () => {
+      if (await mayAttach(desktop, paths)) main.sendMessage('mailto', url, paths);
+    });
     return;
   }
   if (link.protocol !== 'quenby:') {
