@@ -1,3 +1,4 @@
+import { letterOfKey } from '../../app/src/platform/letter-of-key';
 import { EDITING_KEY } from '../messages/channels';
 import { afterAllOthers } from './last-word';
 
@@ -20,8 +21,7 @@ function isChromiumShortcut(event: KeyboardEvent): boolean {
   if (event.altKey) return true;
   // Chromium's own task list.
   if (event.key === 'Escape') return event.shiftKey;
-  // By its code, a key is the same while a Russian or Greek layout is on.
-  const key = event.key.length === 1 ? String.fromCharCode(event.keyCode) : event.key;
+  const key = event.key.length === 1 ? letterOfKey(event) : event.key;
   const editing = event.shiftKey ? EDITING_WITH_SHIFT : EDITING;
   return (event.ctrlKey || event.metaKey) && !editing.has(key);
 }

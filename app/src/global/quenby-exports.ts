@@ -290,6 +290,7 @@ export type { TrackingEvent } from '../services/tracking/tracking-event';
 export { closeByGoingBack } from '../platform/back-button';
 export { isComposing } from '../platform/composing-keys';
 export { noteFocus } from '../platform/former-focus';
+export { letterOfKey } from '../platform/letter-of-key';
 export { focusListInSight } from '../services/list-in-sight';
 export { latinCharacter } from '../keymaps/latin-character';
 export { isDeletionWanted } from '../services/deletion-question';

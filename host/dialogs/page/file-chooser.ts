@@ -1,4 +1,5 @@
 import { element } from '../../../app/src/platform/dom-element';
+import { letterOfKey } from '../../../app/src/platform/letter-of-key';
 import { showMessageBox } from '../../../app/src/platform/message-box';
 import { createPopupHost } from '../../../app/src/platform/popup-style';
 import {
@@ -116,7 +117,7 @@ export class FileChooser {
     else if (event.key === 'Enter' && inField) void this.accept();
     else if (event.key === 'ArrowUp' && event.altKey) this.openParent();
     else if (event.key === 'Backspace' && !inField) this.openParent();
-    else if (event.ctrlKey && String.fromCharCode(event.keyCode) === 'H') this.hidden.click();
+    else if (event.ctrlKey && letterOfKey(event) === 'H') this.hidden.click();
     else return;
     event.preventDefault();
   }

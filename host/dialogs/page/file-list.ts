@@ -1,4 +1,5 @@
 import { element } from '../../../app/src/platform/dom-element';
+import { letterOfKey } from '../../../app/src/platform/letter-of-key';
 import { systemLanguage } from '../../../app/src/platform/system-language';
 import type { FolderEntry } from '../dialog-channels';
 import type { Column, EntryOrder } from './entry-order';
@@ -124,7 +125,7 @@ export class FileList {
     }[event.key];
     if (target !== undefined) this.moveTo(target, event.shiftKey);
     else if (event.key === 'Enter') this.options.activated();
-    else if (event.ctrlKey && String.fromCharCode(event.keyCode) === 'A') this.selectAll();
+    else if (event.ctrlKey && letterOfKey(event) === 'A') this.selectAll();
     else if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) this.find(event.key);
     else return;
     event.preventDefault();

@@ -1,4 +1,5 @@
 /** Runs at the end of the page that a print window shows. */
+import { letterOfKey } from '../../../src/platform/letter-of-key';
 import {
   layOutMessages,
   printWithoutWaiting,
@@ -36,6 +37,6 @@ onClick('print-button', () => printWithoutWaiting(window));
 onClick('print-pdf-button', () => printToPDF(''));
 named('close-button').addEventListener('click', () => close());
 addEventListener('keydown', event => {
-  const isP = String.fromCharCode(event.keyCode) === 'P';
-  if (isP && (event.ctrlKey || event.metaKey)) named('print-button').click();
+  const isCommand = event.ctrlKey || event.metaKey;
+  if (isCommand && letterOfKey(event) === 'P') named('print-button').click();
 });

@@ -36,6 +36,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/tasks/change-unread-task')),
   ...(await import('../../../src/mailbox-perspective')),
   ...(await import('../../../src/perspectives/live-threads')),
+  ...(await import('../../../src/platform/letter-of-key')),
   ...(await import('../../../src/services/search/search-query-parser')),
   ...(await import('../../../src/services/search/search-query-backend-local')),
   ...(await import('../../../src/services/search/finds-many')),

@@ -1,3 +1,5 @@
+import { letterOfKey } from 'quenby-exports';
+
 /** Nothing by themselves. Some people change the layout by Alt and Shift, and then write the next word. */
 const MODIFIERS = ['Control', 'Meta', 'Shift', 'Alt', 'AltGraph', 'CapsLock'];
 
@@ -11,9 +13,13 @@ export function ifNextKeySelectsAll(act: () => void): void {
     event => {
       if (MODIFIERS.includes(event.key)) return;
       waiting.abort();
-      // By its code, the key is the same while a Russian or Greek layout is on.
-      const isA = String.fromCharCode(event.keyCode) === 'A';
-      if (!isA || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return;
+      if (
+        letterOfKey(event) !== 'A' ||
+        !(event.ctrlKey || event.metaKey) ||
+        event.shiftKey ||
+        event.altKey
+      )
+        return;
       event.preventDefault();
       event.stopImmediatePropagation();
       act();
