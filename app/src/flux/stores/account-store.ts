@@ -47,10 +47,13 @@ class MailAccounts extends QuenbyStore {
     AppEnv.config.onDidChange('accountsVersion', ({ newValue }) => {
       if (Number(newValue) !== this.version) void this.followOtherWindow();
     });
-    // After the removal of the only account there is just the setup window.
-    const isSetup = this._accounts.length === 0 && AppEnv.getWindowType() === 'onboarding';
-    if (this.beingRemoved().length > 0 && (AppEnv.isMainWindow() || isSetup))
-      void this.finishRemovals();
+    if (this.beingRemoved().length > 0 && this.isFirstWindow()) void this.finishRemovals();
+  }
+
+  /** After the removal of the only account there is just the setup window. */
+  private isFirstWindow(): boolean {
+    const isSetup = () => this._accounts.length === 0 && AppEnv.getWindowType() === 'onboarding';
+    return AppEnv.isMainWindow() || isSetup();
   }
 
   accounts(): readonly Account[] {
