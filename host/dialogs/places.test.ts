@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { findPlaces } from './places';
+import { findDownloadFolder, findPlaces } from './places';
 
 let home: string;
 beforeEach(async () => {
@@ -41,4 +41,16 @@ it('finds network drives and marked folders, each once', async () => {
     { label: 'Tax & rent', path: join(home, 'Tax & rent') },
     { label: 'Our drive', path: '/mnt/nas' },
   ]);
+});
+
+it('knows the folder for downloads by its name in each language', async () => {
+  expect(await findDownloadFolder()).toBe(home);
+  const folder = join(home, 'Téléchargements');
+  await mkdir(folder);
+  await mkdir(join(home, '.config'));
+  await writeFile(
+    join(home, '.config/user-dirs.dirs'),
+    'XDG_DOWNLOAD_DIR="$HOME/Téléchargements"\n',
+  );
+  expect(await findDownloadFolder()).toBe(folder);
 });

@@ -25,6 +25,13 @@ export async function findPlaces(homeLabel: string): Promise<readonly Place[]> {
   return places.filter(({ path }, index) => places.findIndex(one => one.path === path) === index);
 }
 
+/** Where the person looks for what they have saved. */
+export async function findDownloadFolder(): Promise<string> {
+  const home = homedir();
+  const folder = (await userFolders(home))[USER_FOLDERS.indexOf('DOWNLOAD')]!;
+  return (await isFolder(folder)) ? folder : home;
+}
+
 /** Their names are in the person's language; the desktop writes them into a file. */
 async function userFolders(home: string): Promise<string[]> {
   const text = await readConfig(home, 'user-dirs.dirs');

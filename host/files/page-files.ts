@@ -1,5 +1,6 @@
 import { constants } from 'node:fs';
 import * as fs from 'node:fs/promises';
+import { findDownloadFolder } from '../dialogs/places';
 import type { PageServices } from '../page-services';
 import { userFileMode } from '../user-programs';
 import { watchPath } from './file-watch';
@@ -49,6 +50,7 @@ export function answerFileRequests(pages: PageServices, places: OpenPlaces) {
   pages.answer('files:set-read-only', (_window, path, isReadOnly) =>
     setMode(writable(path), isReadOnly ? READ_ONLY_MODE : userFileMode()),
   );
+  pages.answer('files:download-folder', () => findDownloadFolder());
   pages.answer('files:copy-tree', (_window, from, to) =>
     fs.cp(readable(from), writable(to), { recursive: true }),
   );

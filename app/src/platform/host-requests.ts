@@ -38,6 +38,8 @@ export type HostRequests = {
   'files:copy': (from: string, to: string, options?: FlushOptions) => void;
   /** Whether other programs may change it where it lies. */
   'files:set-read-only': (path: string, isReadOnly: boolean) => void;
+  /** The person's own, whatever it is called in their language. */
+  'files:download-folder': () => string;
   /** Everything in a folder, over what is in the other one already. */
   'files:copy-tree': (from: string, to: string) => void;
   /** Takes the place of what is there. */

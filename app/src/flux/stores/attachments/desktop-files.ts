@@ -1,5 +1,4 @@
 import { localized } from '../../../intl';
-import { hostOfWindow } from '../../../platform/current-platform';
 import { tellApplication } from '../../../platform/application-requests';
 import { dialogBridge } from '../../../platform/dialog-bridge';
 import { askHost } from '../../../platform/host-requests';
@@ -175,11 +174,8 @@ async function tellOfMissingProgram(file: File): Promise<void> {
 
 /** Where the person has saved last, else the usual folder for downloads. */
 async function saveFolder(): Promise<string> {
-  const { home, temp } = hostOfWindow()!.boot.paths;
-  for (const folder of [AppEnv.savedState.lastDownloadDirectory, `${home}/Downloads`]) {
-    if (folder && (await askHost('files:exists', folder))) return folder;
-  }
-  return temp;
+  const last = AppEnv.savedState.lastDownloadDirectory;
+  return last && (await askHost('files:exists', last)) ? last : askHost('files:download-folder');
 }
 
 /** Whoever asks again while it is still coming gets it once. */
