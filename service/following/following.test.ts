@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { logIn } from '../../testing/mail-server/log-in';
 import { ServiceBed, type ServicePerson } from '../../testing/service-bed';
 
 const bed = new ServiceBed();
@@ -47,4 +48,19 @@ it('keeps mail rules for each address of a person', async () => {
   const late = { as: bed.ann, body: { rules: [], since: versions[1] } };
   expect((await bed.ask(`PUT ${path}`, late)).status).toBe(409);
   expect((await get(bed.ben)).updatedAt).toBeNull();
+});
+
+it('looks for the folder that somebody has made for a mail rule', async () => {
+  const stream = await bed.stream(bed.ann);
+  // Whoever comes has it looked for as well.
+  await new Promise(resolve => setTimeout(resolve, 4000));
+  const desktop = await logIn(bed.mail);
+  await desktop.mailboxCreate('Trip');
+  await desktop.logout();
+  await bed.ask(`PUT /v1/mailrules/${bed.ann.email}`, { as: bed.ann, body: { rules: [] } });
+  const isTrip = ({ path }: { path: string }) => path === 'Trip';
+  await stream.line(
+    ({ modelClass, modelJSONs }) => modelClass === 'Folder' && modelJSONs.some(isTrip),
+    15_000,
+  );
 });

@@ -68,5 +68,10 @@ export async function replaceMailRules({
   if (since !== undefined && since !== service.mailRules.get(personId, address).updatedAt) {
     throw new Refusal(409, 'Another device has changed these rules meanwhile.');
   }
-  return { updatedAt: service.mailRules.replace(personId, address, rules) };
+  const updatedAt = service.mailRules.replace(personId, address, rules);
+  // Browsers may have to file mail in a folder that a desktop has made a moment ago.
+  for (const { id, emailAddress } of service.mailboxes.of(personId)) {
+    if (emailAddress.toLowerCase() === address.toLowerCase()) service.engines.lookAround(id);
+  }
+  return { updatedAt };
 }

@@ -28,6 +28,11 @@ export class Engines {
     return engine;
   }
 
+  /** Unless the mailbox is at rest: then that is the first thing it does afterwards. */
+  lookAround(mailboxId: string): void {
+    this.engines.get(mailboxId)?.lookAround();
+  }
+
   start(): void {
     const timers = [
       setInterval(() => this.arrange(), MINUTE),

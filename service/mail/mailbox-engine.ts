@@ -162,13 +162,18 @@ export class MailboxEngine {
     this.holds++;
     this.use();
     if (!isReturn || this.wokenAt < Date.now() - MINUTE) {
-      this.wokenAt = Date.now();
-      this.process?.send({ type: 'wake-workers' });
+      this.lookAround();
     }
     return () => {
       this.holds--;
       this.neededUntil = Date.now() + REST_AFTER;
     };
+  }
+
+  /** Asks the mail server for what is new in all folders. */
+  lookAround(): void {
+    this.wokenAt = Date.now();
+    this.process?.send({ type: 'wake-workers' });
   }
 
   listen(listener: MailListener): () => void {
