@@ -32,6 +32,7 @@ const HTML = {
   'blanks in a quotation': `<blockquote>${fill(' ')}x</blockquote>`,
   'elements in elements': fill('<div>'),
   'bold, slanted and underlined text': fill('<b><i><u>'),
+  'brackets between letters': fill('[a]('),
   'line breaks': `${fill('<br>')}x`,
   'style sheets': fill('<style>p{}</style>'),
   ...Object.fromEntries(
