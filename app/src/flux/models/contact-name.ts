@@ -52,12 +52,17 @@ export const plainSigns = (text: string) =>
     .normalize('NFKC')
     .toLowerCase();
 
+/** Signs that nobody sees, and by which "elpmaxe.knab" reads "bank.example". No name needs the first two. */
+const REVERSED = /[\u202d\u202e]/;
+const TURNED = /[\u061c\u200e\u200f\u202a\u202b\u2066-\u2069]/;
+
 /** Whether a name holds an address that is not the person's. Such mail would look like one from there. */
 function namesOthers(name: string, email: string): boolean {
   const own = plainSigns(email);
-  return plainSigns(name)
-    .split(/[\s"'()<>[\],;:]+/)
-    .some(word => word !== own && isAddress(word));
+  const plain = plainSigns(name);
+  if (REVERSED.test(name)) return true;
+  if (TURNED.test(name) && plain.includes('@') && plain !== own) return true;
+  return plain.split(/[\s"'()<>[\],;:]+/).some(word => word !== own && isAddress(word));
 }
 
 /** "Ann@Northwind" is none. */

@@ -88,6 +88,9 @@ describe('Contact', () => {
 
   it.each([
     'service@bank.example',
+    '\u202eelpmaxe.knab@ecivres',
+    '\u200fexample\u200f.\u200fbank\u200f@\u200fservice',
+    '\u202euoY',
     'Service (service@bank.example)',
     'mike@stranger.example',
     'service\u200a@\u200abank\uff0eexample',
