@@ -38,4 +38,10 @@ it('holds what a person may search a conversation for', () => {
   const { body } = searchRow([], series);
   expect(body.match(/part\d+/g)).toHaveLength(500);
   expect([body.length < 1_001_000, body.includes('Noon')]).toEqual([true, false]);
+
+  const discussion = series.map((message, part) => ({
+    ...message,
+    text: `${'> Noon?\n'.repeat(400)}${'long '.repeat(part % 50 ? 0 : 8000)}end${part}`,
+  }));
+  expect(searchRow([], discussion).body.match(/end\d+/g)).toHaveLength(500);
 });

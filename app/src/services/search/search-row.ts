@@ -116,12 +116,20 @@ export function removeSearchRowStatements(
   ];
 }
 
-/** Of a very long one the beginning of each message, without what it quotes of the others. */
+/** Of a very long one without what messages quote of each other, and then the beginnings of the longest ones. */
 function conversationText(texts: readonly string[]): string {
   const all = texts.join('\n');
   if (all.length <= LONGEST_CONVERSATION) return all;
-  const share = Math.floor(LONGEST_CONVERSATION / texts.length);
-  return texts.map(text => text.replace(/^>.*\n?/gm, '').slice(0, share)).join('\n');
+  const own = texts.map(text => text.replace(/^>.*\n?/gm, ''));
+  let room = LONGEST_CONVERSATION;
+  let share = 0;
+  // What the short ones leave is for the longer ones.
+  const lengths = own.map(({ length }) => length).sort((a, b) => a - b);
+  lengths.forEach((length, index) => {
+    share = Math.floor(room / (lengths.length - index));
+    room -= Math.min(length, share);
+  });
+  return own.map(text => text.slice(0, share)).join('\n');
 }
 
 /** What the search finds people by. */
