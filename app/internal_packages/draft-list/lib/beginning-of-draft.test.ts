@@ -1,0 +1,12 @@
+// @vitest-environment jsdom
+import { expect, it, vi } from 'vitest';
+import { beginningOf } from './beginning-of-draft';
+
+vi.mock('quenby-exports', async () => ({ Utils: await import('../../../src/flux/models/utils') }));
+
+it.each([
+  ['of its text', '<p>Dear Ann,</p><p>thank you</p>', 'Dear Ann, thank you'],
+  ['that the engine tells before the text is read here', null, 'Dear'],
+])('shows the beginning of a draft: %s', (_, body, shown) => {
+  expect(beginningOf(body, 'Dear').trim()).toBe(shown);
+});
