@@ -128,6 +128,8 @@ describe('when the person logs out', () => {
     answer(mail);
     expect([quit, quitAfterMail].map(act => act.mock.calls.length)).toEqual([quits, waits]);
     expect(messageBox).not.toHaveBeenCalled();
+    // Not every desktop waits until nothing can be taken back any more.
+    expect(main.sendMessage.mock.calls.flat().includes('send-held-mail')).toBe(waits > 0);
   });
 
   it('waits for mail also right after "Quit", and only for as long as the desktop does', () => {

@@ -100,8 +100,10 @@ export class Quitting {
     this.unanswered = undefined;
     const { host, windowManager } = this.application;
     this.waitsForMail = mail === 'leaving';
-    if (mail === 'leaving') windowManager.quitAfterMail(() => this.mailStays());
-    else if (mail === 'none' || this.isLoggingOut) host.quit();
+    if (mail === 'leaving') {
+      if (this.isLoggingOut) windowManager.get(MAIN_WINDOW)?.sendMessage('send-held-mail');
+      windowManager.quitAfterMail(() => this.mailStays());
+    } else if (mail === 'none' || this.isLoggingOut) host.quit();
     else if (mail === 'unsaved') void this.askAboutDrafts();
     else void this.askAboutMail();
   }

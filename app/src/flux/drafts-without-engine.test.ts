@@ -133,6 +133,37 @@ it('counts on a message that no engine has taken in yet', async () => {
   expect(await departingMail()).toBe('none');
 });
 
+it('sends at once what could still be taken back, when the person logs out', async () => {
+  const { sendHeldMail } = await import('./stores/drafts/departing-mail');
+  const { Actions, DatabaseStore, DraftFactory } = bed.modules;
+  const inAMinute = Date.now() + 60_000;
+  const schedules = [
+    { expiration: inAMinute, isUndoSend: true, actionKey: 'send' },
+    { expiration: inAMinute, isUndoSend: true, setBy: 'other-computer' },
+    { expiration: inAMinute },
+  ];
+  const drafts = await Promise.all(
+    schedules.map(async schedule => {
+      const draft = await DraftFactory.createDraft();
+      return draft.directlyAttachMetadata('send-later', schedule);
+    }),
+  );
+  const find = vi.spyOn(DatabaseStore, 'findAll').mockResolvedValue(drafts as never);
+  const queueTask = vi.spyOn(Actions, 'queueTask').mockReturnValue(undefined as never);
+  await sendHeldMail();
+  expect(queueTask.mock.calls).toMatchObject([
+    [
+      {
+        modelHeaderMessageId: drafts[0]!.headerMessageId,
+        value: { isUndoSend: true, actionKey: 'send' },
+      },
+    ],
+  ]);
+  const [[task]] = queueTask.mock.calls as unknown as [[{ value: { expiration: number } }]];
+  expect(task.value.expiration).toBeLessThanOrEqual(Date.now() / 1000);
+  for (const spy of [find, queueTask]) spy.mockRestore();
+});
+
 it('tells of a full disk before what was written is lost, and before more is written', async () => {
   const { departingMail } = await import('./stores/drafts/departing-mail');
   const { OnlineStatusStore } = await import('./stores/online-status-store');

@@ -1,12 +1,14 @@
 import { appBridge } from '../../../platform/app-bridge';
 import { tellApplication, type DepartingMail } from '../../../platform/application-requests';
 import { ipcBridge } from '../../../platform/ipc';
+import { Actions } from '../../actions';
 import { Message } from '../../models/message';
 import { SEND_LATER, isHeld, scheduleOf } from '../../models/send-schedule';
 import { EventRSVPTask } from '../../tasks/event-rsvp-task';
 import { MeetingChangeTask } from '../../tasks/meeting-change-task';
 import { SendDraftTask } from '../../tasks/send-draft-task';
 import { SendEventInviteTask } from '../../tasks/send-event-invite-task';
+import { SyncbackMetadataTask } from '../../tasks/syncback-metadata-task';
 import type { Task } from '../../tasks/task';
 import { AccountStore } from '../account-store';
 import { DatabaseStore } from '../database-store';
@@ -36,6 +38,20 @@ export function answerAboutDepartingMail(): void {
       .then(mail => tellApplication('application:departing-mail', mail))
       .catch(reportError);
   });
+  ipcBridge.on('send-held-mail', () => void sendHeldMail().catch(reportError));
+}
+
+/** For somebody who logs out: they take nothing back any more, and not every desktop waits for a whole minute. */
+export async function sendHeldMail(): Promise<void> {
+  await Promise.allSettled(sendingNow());
+  const expiration = Math.floor(Date.now() / 1000);
+  for (const model of await heldMessages()) {
+    const schedule = scheduleOf(model);
+    // Others send these.
+    if (schedule?.setBy || schedule?.serverScheduled) continue;
+    const value = { ...schedule, expiration };
+    Actions.queueTask(SyncbackMetadataTask.forSaving({ model, pluginId: SEND_LATER, value }));
+  }
 }
 
 /**
@@ -97,13 +113,18 @@ function hasUnsavedDrafts(): boolean {
 /** The accounts by which mail is about to be sent. */
 async function departingAccounts(): Promise<readonly string[]> {
   const tasks = [...AppEnv.drovanBridge.unansweredTasks(), ...TaskQueue.queue()];
+  const departing = [...tasks.filter(sendsMail), ...(await heldMessages())];
+  return departing.map(({ accountId }) => accountId);
+}
+
+/** What can still be taken back. */
+async function heldMessages(): Promise<readonly Message[]> {
   const { draft, pluginMetadata } = Message.attributes;
   const planned = await DatabaseStore.findAll<Message>(Message, [
     draft.equal(true),
     pluginMetadata.contains(SEND_LATER),
   ]);
-  const undoable = planned.filter(message => isHeld(scheduleOf(message)));
-  return [...tasks.filter(sendsMail), ...undoable].map(({ accountId }) => accountId);
+  return planned.filter(message => isHeld(scheduleOf(message)));
 }
 
 /** Guests wait for the letters about a meeting as others do for messages. */
