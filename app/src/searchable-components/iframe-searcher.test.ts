@@ -27,6 +27,8 @@ it.each([
   ['[x', '/[x/', '[x'],
   ['nothing', '/x*/', 'nothing'],
   ['one a two', ' a', 'one a two'],
+  ['Отчёт, <b>Žlu</b>ťoučký', 'отчет', '[0 Отчёт], <b>Žlu</b>ťoučký'],
+  ['Straße, <b>Žlu</b>ťoučký', 'zluť', 'Straße, <b>[0 Žlu]</b>[1* ť]oučký'],
   ['<style>p{color:red}</style>red', 'red', '<style>p{color:red}</style>[0 red]'],
 ])('finds in %j the term %j', (html, term, expected) => {
   document.body.innerHTML = html;

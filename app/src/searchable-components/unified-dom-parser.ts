@@ -1,4 +1,5 @@
 import { escapeRegExp } from '../flux/models/utils/text-patterns';
+import { plainLetter } from '../utils/searched-text';
 import { CHAR_THRESHOLD, MAX_MATCHES } from './search-constants';
 
 /** From the first character to the one after the last. */
@@ -75,9 +76,8 @@ export abstract class UnifiedDOMParser<Root, Node, Match, Key> {
 
   /** Between slashes, the term is an expression. Null for one that means nothing. */
   searchRE(term: string): RegExp | null {
-    const end = term.startsWith('/') ? term.lastIndexOf('/') : 0;
     try {
-      return new RegExp(end > 1 ? term.slice(1, end) : escapeRegExp(term), 'gi');
+      return new RegExp(expressionIn(term) ?? escapeRegExp(withPlainLetters(term)), 'gi');
     } catch {
       return null;
     }
@@ -88,7 +88,8 @@ export abstract class UnifiedDOMParser<Root, Node, Match, Key> {
     const matches: Span[] = [];
     if (!pattern) return matches;
     const wholeText = run.map(({ node }) => this.textNodeContents(node)).join('');
-    for (const { 0: text, index } of wholeText.matchAll(pattern)) {
+    const searched = expressionIn(term) === null ? withPlainLetters(wholeText) : wholeText;
+    for (const { 0: text, index } of searched.matchAll(pattern)) {
       // An expression that is content with nothing finds it everywhere.
       if (!text || matches.length > MAX_MATCHES) break;
       matches.push([index, index + text.length]);
@@ -148,4 +149,14 @@ export abstract class UnifiedDOMParser<Root, Node, Match, Key> {
     }
     return replacements;
   }
+}
+
+function expressionIn(term: string): string | null {
+  const end = term.startsWith('/') ? term.lastIndexOf('/') : 0;
+  return end > 1 ? term.slice(1, end) : null;
+}
+
+/** Whoever has found a conversation by "отчет" looks for the same in it. Each letter keeps its place. */
+function withPlainLetters(text: string): string {
+  return text.replace(/[\u0080-\uffff]/g, plainLetter);
 }

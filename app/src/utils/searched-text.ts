@@ -26,6 +26,19 @@ export function plainLetters(text: string): string {
   return withoutAccents(text.toLowerCase());
 }
 
+const plainByLetter = new Map<string, string>();
+
+/** The same for one letter. One that takes two, such as "ß", stays. */
+export function plainLetter(letter: string): string {
+  let plain = plainByLetter.get(letter);
+  if (plain === undefined) {
+    plain = plainLetters(letter);
+    if (plain.length !== 1) plain = letter;
+    plainByLetter.set(letter, plain);
+  }
+  return plain;
+}
+
 /** Writes "Отчёт" and "Nguyễn" as most people type them: "Отчет", "Nguyen". */
 function withoutAccents(text: string): string {
   return withoutArabicDigits(text)
