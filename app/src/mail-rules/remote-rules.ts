@@ -10,7 +10,7 @@ import { keptStorage } from '../platform/kept-storage';
 import { debounced } from '../utils/debounce';
 import { mergeById } from '../utils/merge-by-id';
 import type { MailRule } from './mail-rule';
-import { withRenamedFolders } from './renamed-folders';
+import { renamedFoldersIn, withRenamedFolders } from './renamed-folders';
 
 /** The version on which this client and the service last agreed, by address. */
 const SYNCED = 'quenby.rules.synced.';
@@ -58,9 +58,11 @@ class RemoteRules {
     MailRulesStore.listen(() => this.noteChanges());
     // Each computer follows by itself. As a change of the person's it would outweigh that another one has deleted the rule.
     DatabaseStore.listen(record => {
+      const folders = renamedFoldersIn(record);
+      if (folders.length === 0) return;
       for (const key of AccountStore.accounts().map(keyOf)) {
         const agreed = agreedRules(key);
-        const renamed = withRenamedFolders(agreed, record);
+        const renamed = withRenamedFolders(agreed, folders);
         if (renamed !== agreed) keptStorage.setItem(AGREED + key, JSON.stringify(renamed));
       }
     });

@@ -1,15 +1,28 @@
 import type { DatabaseChangeRecord } from '../flux/stores/database-change-record';
 import type { MailRule, RuleAction } from './mail-rule';
 
-/** A renamed folder has another id, which the sync engine tells once. The same list when no rule names the folder. */
+/** A renamed folder has another id, which the sync engine tells once. */
+export interface RenamedFolder {
+  readonly id: string;
+  readonly was: string;
+}
+
+export function renamedFoldersIn({
+  objectClass,
+  objectsRawJSON,
+}: DatabaseChangeRecord): readonly RenamedFolder[] {
+  if (objectClass !== 'Folder' && objectClass !== 'Label') return [];
+  return (objectsRawJSON as readonly RenamedFolder[]).filter(({ was }) => was !== undefined);
+}
+
+/** The same list when no rule names one of the folders. */
 export function withRenamedFolders(
   rules: readonly MailRule[],
-  { objectClass, objectsRawJSON }: DatabaseChangeRecord,
+  folders: readonly RenamedFolder[],
 ): readonly MailRule[] {
-  if (objectClass !== 'Folder' && objectClass !== 'Label') return rules;
   let renamed = rules;
-  for (const { id, was } of objectsRawJSON as readonly { id?: string; was?: string }[]) {
-    const isMeant = ({ value }: RuleAction) => was !== undefined && value === was;
+  for (const { id, was } of folders) {
+    const isMeant = ({ value }: RuleAction) => value === was;
     if (!renamed.some(({ actions }) => actions.some(isMeant))) continue;
     const follow = (action: RuleAction) => (isMeant(action) ? { ...action, value: id } : action);
     renamed = renamed.map(rule => ({ ...rule, actions: rule.actions.map(follow) }));

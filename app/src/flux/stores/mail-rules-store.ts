@@ -7,7 +7,7 @@ import { isFiledNews } from '../../mail-rules/filed-news';
 import { InboxRun, type ReprocessProgress } from '../../mail-rules/inbox-run';
 import { ConditionMode, type MailRule } from '../../mail-rules/mail-rule';
 import { MailRulesProcessor } from '../../mail-rules/mail-rules-processor';
-import { withRenamedFolders } from '../../mail-rules/renamed-folders';
+import { renamedFoldersIn, withRenamedFolders } from '../../mail-rules/renamed-folders';
 import { forwardsAreSafe } from '../../mail-rules/rule-actions';
 import { isUnclearStop } from '../../mail-rules/unclear-stop';
 import { isBrowser } from '../../platform/current-platform';
@@ -51,7 +51,7 @@ class MailRules extends QuenbyStore {
     }
     const since = firstStart();
     this.listenTo(DatabaseStore, record => {
-      const renamed = withRenamedFolders(this.list, record);
+      const renamed = withRenamedFolders(this.list, renamedFoldersIn(record));
       if (renamed !== this.list) this.replace(renamed);
       const news = newMessages(record).filter(({ message }) => !this.heardOf.has(message.id));
       for (const { message } of news) this.heardOf.add(message.id);
