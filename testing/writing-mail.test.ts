@@ -484,8 +484,7 @@ it('opens a new window with all that is typed and pasted until it is there, and 
   await expect.poll(() => main.evaluate(() => document.hasFocus()), patiently).toBe(true);
   await press('key', 'ctrl+n');
   const text = 'Hello Ben, the saplings are here. Each key goes to the window that has the focus.';
-  // Past the sender and the signature, which are there by then on a quick machine.
-  await press('type', '--delay', '40', `ben@example.org\t\t\tTrees\t${text}`);
+  await press('type', '--delay', '40', `ben@example.org\t\tTrees\t${text}`);
   const composer = await composerWindow();
   await composer.locator('[data-slate-editor]').getByText(text).waitFor(patiently);
   expect(await composer.getByPlaceholder('Subject').inputValue()).toBe('Trees');
