@@ -12,7 +12,8 @@ export function renamedFoldersIn({
   objectsRawJSON,
 }: DatabaseChangeRecord): readonly RenamedFolder[] {
   if (objectClass !== 'Folder' && objectClass !== 'Label') return [];
-  return (objectsRawJSON as readonly RenamedFolder[]).filter(({ was }) => was !== undefined);
+  const folders = objectsRawJSON as readonly Partial<RenamedFolder>[];
+  return folders.flatMap(({ id, was }) => (id && was ? [{ id, was }] : []));
 }
 
 /** The same list when no rule names one of the folders. */
