@@ -91,7 +91,7 @@ export class Quitting {
     this.unanswered = setTimeout(() => host.quit(), LONGEST_ANSWER_MS);
     // What is being written in other windows would only come to the main window as they close.
     windowManager.sendToAllWindows('save-drafts', {});
-    main.sendMessage('report-departing-mail');
+    main.sendMessage('report-departing-mail', this.isLoggingOut);
   }
 
   private answered(mail: DepartingMail) {

@@ -133,6 +133,22 @@ it('counts on a message that no engine has taken in yet', async () => {
   expect(await departingMail()).toBe('none');
 });
 
+it('has whoever logs out wait for mail that can leave, also beside some that cannot', async () => {
+  const { departingMail } = await import('./stores/drafts/departing-mail');
+  const { TaskQueue } = await import('./stores/task-queue');
+  const { SendDraftTask } = await import('./tasks/send-draft-task');
+  const draft = await bed.modules.DraftFactory.createDraft();
+  const tasks = ['ann', 'refused'].map(
+    accountId => new SendDraftTask({ draft: Object.assign(draft.clone(), { accountId }) }),
+  );
+  const queue = vi.spyOn(TaskQueue, 'queue').mockReturnValue(tasks);
+  const answers = [await departingMail(), await departingMail(true)];
+  queue.mockReturnValue(tasks.slice(1));
+  answers.push(await departingMail(true));
+  queue.mockRestore();
+  expect(answers).toEqual(['held-up', 'leaving', 'held-up']);
+});
+
 it('sends at once what could still be taken back, when the person logs out', async () => {
   const { sendHeldMail } = await import('./stores/drafts/departing-mail');
   const { Actions, DatabaseStore, DraftFactory } = bed.modules;

@@ -33,8 +33,8 @@ export function answerAboutDepartingMail(): void {
       .then(() => tellApplication('application:mail-has-left'))
       .catch(reportError);
   });
-  ipcBridge.on('report-departing-mail', () => {
-    departingMail()
+  ipcBridge.on('report-departing-mail', (_event, isLoggingOut: boolean) => {
+    departingMail(isLoggingOut)
       .then(mail => tellApplication('application:departing-mail', mail))
       .catch(reportError);
   });
@@ -72,12 +72,17 @@ export async function allMailHasLeft(onLeaving: () => void): Promise<void> {
   }
 }
 
-/** What has become of the mail that the person has sent, for somebody who cannot wait long for an answer. */
-export async function departingMail(): Promise<DepartingMail> {
+/**
+ * What has become of the mail that the person has sent, for somebody who cannot wait long for an answer.
+ *
+ * @param isLoggingOut nobody can be told of mail that is held up, and the other is not to stay for its sake
+ */
+export async function departingMail(isLoggingOut = false): Promise<DepartingMail> {
   if (await wouldLoseDrafts()) return 'unsaved';
   const accountIds = await departingAccounts();
   if (accountIds.length === 0) return sendingNow().length > 0 ? 'leaving' : 'none';
-  return accountIds.every(canSend) ? 'leaving' : 'held-up';
+  const isLeaving = isLoggingOut ? accountIds.some(canSend) : accountIds.every(canSend);
+  return isLeaving ? 'leaving' : 'held-up';
 }
 
 /** An account that its server refuses has no engine, and is not offline either. */
