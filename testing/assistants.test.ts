@@ -247,6 +247,8 @@ it('writes drafts, and sends them now or later', async () => {
   await expect.poll(() => running.server.received.length, patiently).toBe(1);
   const sent = await simpleParser(running.server.received[0]!.message);
   expect(sent).toMatchObject({ subject: 'Picnic', text: expect.stringContaining('Shall we?') });
+  // Nobody here knows the address under that name.
+  expect([sent.to].flat()[0]!.value).toEqual([{ name: '', address: 'ben@example.org' }]);
   expect(sent.html).not.toMatch(/script|onerror/);
 
   const { id } = await threadNamed('Lunch');

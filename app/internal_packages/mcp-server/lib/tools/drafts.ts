@@ -3,6 +3,7 @@ import {
   AccountStore,
   Actions,
   Contact,
+  ContactStore,
   DatabaseStore,
   DraftFactory,
   Message,
@@ -45,12 +46,12 @@ export function registerDraftTools(server: McpServer, z: Validators): void {
     async ({ to, cc, bcc, subject, body, accountId }) => {
       const isHTML = DraftFactory.useHTML();
       const draft = await DraftFactory.createDraft({
-        to: contactsFrom(to),
+        to: await contactsFrom(to),
         subject,
         plaintext: !isHTML,
         body: await draftTextOf(body, isHTML),
-        ...(cc && { cc: contactsFrom(cc) }),
-        ...(bcc && { bcc: contactsFrom(bcc) }),
+        ...(cc && { cc: await contactsFrom(cc) }),
+        ...(bcc && { bcc: await contactsFrom(bcc) }),
         ...(accountId && senderIn(accountId)),
       });
       refuseIf(checkAccountAccess(draft.accountId));
@@ -91,8 +92,17 @@ export function registerDraftTools(server: McpServer, z: Validators): void {
   );
 }
 
-function contactsFrom(recipients: readonly Recipient[]): Contact[] {
-  return recipients.map(({ name = '', email }) => new Contact({ name, email }));
+/**
+ * By the names under which the person knows them. The composer shows a name in place of its address, and an assistant
+ * that a mail has tricked could give a friend's to a stranger.
+ */
+function contactsFrom(recipients: readonly Recipient[]): Promise<Contact[]> {
+  return Promise.all(
+    recipients.map(async ({ email }) => {
+      const [known] = await ContactStore.parseContactsInString(email);
+      return new Contact({ email, name: known?.email === email ? known.name : '' });
+    }),
+  );
 }
 
 function senderIn(accountId: string): Partial<Message> {
