@@ -418,6 +418,8 @@ it('lets the keyboard out of a new message, and back to the list', async () => {
 it('keeps drafts above the page, wherever they are moved, until they are sent', async () => {
   const page = await openAt(COMPUTER);
   await page.getByRole('button', { name: 'New Message' }).click();
+  // The field for the recipients takes the focus first, and with it whatever is typed then.
+  await composer(page).locator(':focus').waitFor();
   await page.keyboard.type('ben@example.org');
   await composer(page).getByPlaceholder('Subject').fill('Moved');
   await page.mouse.move(800, 200);

@@ -34,6 +34,7 @@ function sessionOf(headerMessageId: string, pristine = true) {
       return () => (session.tell = () => {});
     },
     changes: { commit: vi.fn(async () => {}) },
+    finishInput: undefined as (() => Promise<void>) | undefined,
   };
   sessions.set(headerMessageId, session);
   return session;
@@ -88,6 +89,21 @@ it.each([
   const { draw } = render(<Shown headerMessageId="one" />);
   await later();
   draw(null);
+  await later();
   expect(state.destroyed).toEqual(isGone ? [session.shown] : []);
   expect(session.changes.commit).toHaveBeenCalledOnce();
+});
+
+it('keeps a draft in which somebody was typing the first address when they left', async () => {
+  const session = sessionOf('one');
+  const { draw } = render(<Shown headerMessageId="one" />);
+  await later();
+  session.finishInput = async () => {
+    // Whose it is has to be looked up.
+    await new Promise(resolve => setTimeout(resolve));
+    session.shown = { ...session.shown, pristine: false };
+  };
+  draw(null);
+  await vi.waitFor(() => expect(session.changes.commit).toHaveBeenCalledTimes(2));
+  expect(state.destroyed).toEqual([]);
 });

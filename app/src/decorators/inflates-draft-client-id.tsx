@@ -70,7 +70,7 @@ export function InflatesDraftClientId(ComposedComponent: ComponentType<any>) {
         isOpenInOtherWindow(headerMessageId) ||
         TypedAhead.placeOf(headerMessageId) !== null ||
         DraftStore.isSendingDraft(headerMessageId);
-      if (!isNeeded) Actions.destroyDraft(draft);
+      if (!isNeeded) void deleteIfUntouched(session!);
     }
 
     async focus(): Promise<void> {
@@ -111,6 +111,15 @@ export function InflatesDraftClientId(ComposedComponent: ComponentType<any>) {
       session?.changes.commit().catch(error => AppEnv.reportError(error));
     }
   };
+}
+
+/** An address that is being typed is no part of the draft yet, and is worth as much as any other word. */
+async function deleteIfUntouched(session: DraftEditingSession): Promise<void> {
+  await session.finishInput?.();
+  const draft = session.draft()!;
+  if (session.isDestroyed) return;
+  if (draft.pristine) Actions.destroyDraft(draft);
+  else session.changes.commit().catch(error => AppEnv.reportError(error));
 }
 
 /** Its text may have to be fetched from the mail server first. */
