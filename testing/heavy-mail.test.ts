@@ -43,9 +43,13 @@ const HTML = {
   ),
   'formats that each paragraph repeats': `<p>${parts(900, index => `<font color="${index}">`)}</p>${fill('<p>x')}`,
   'drawings without an end': `<svg>${'<a>'.repeat(60_000)}${'</b>'.repeat(60_000)}`,
-  'columns in columns': '<div style="column-count: 2; height: 10px">a '.repeat(40),
-  'rules in rules': `<style>p{${'& &{'.repeat(30)}color:red${'}'.repeat(31)}</style>${'<p>x'.repeat(100)}`,
-  'rules about places': `<style>${':is('.repeat(4)}x ~ *${') ~ *'.repeat(4)}{color:red}</style>${'<p>x'.repeat(300)}`,
+  'short rules for many elements': `
+    <style>
+      p { ${'& & {'.repeat(30)} color: red ${'}'.repeat(31)}
+      ${':is('.repeat(4)} x ~ * ${') ~ *'.repeat(4)} { color: red }
+      ${'.a ~ p { color: red }'.repeat(1000)}
+    </style>
+    ${'<div style="column-count: 2; height: 10px">a '.repeat(40)} ${'<p>x'.repeat(9000)}`,
   'colours in colours': inAllPlaces('color-mix(in srgb,'.repeat(40)),
 };
 

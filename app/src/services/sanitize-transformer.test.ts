@@ -127,6 +127,7 @@ describe('SanitizeTransformer', () => {
   it.each([
     ['', 'p:not(:not(i *) *) { color: red; }'],
     ['', ':is(i ~ *) ~ * { color: red; }'],
+    ['', 'p:has(i) { color: red; }'],
     ['p { color: red; }', 'p { color: red; & & { & & { color: red; } } }'],
     ['', '@scope (p) { i { color: red; } }'],
     ['@media print { i { color: red; } }', '@media print { i { columns: 2; color: red; } }'],
@@ -185,6 +186,15 @@ describe('SanitizeTransformer', () => {
     ],
   ])('leaves nothing in %s that would hold up the window', async (_, html, clean) => {
     expect(await forMessage(html)).toBe(clean);
+  });
+
+  it('keeps rules about elements side by side, unless there are too many of both', async () => {
+    const rule = 'i ~ b { color: red; }';
+    const kept = async (rules: number, elements: number) => {
+      const html = `<style>${rule.repeat(rules)}</style>${'<p>a</p>'.repeat(elements)}`;
+      return (await forMessage(html)).split(rule).length - 1;
+    };
+    expect([await kept(500, 100), await kept(500, 9000)]).toEqual([500, 2]);
   });
 
   const opened300 = Array.from({ length: 300 }, (_, index) => `<font color="${index}">`).join('');

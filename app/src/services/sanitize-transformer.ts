@@ -89,7 +89,7 @@ function cleanSheet(style: Node): void {
   const text = withoutDrawings(style.textContent ?? '');
   const sheet = new CSSStyleSheet();
   if (!isTooNested(text)) sheet.replaceSync(text);
-  removeEndlessRules(sheet);
+  removeEndlessRules(sheet, style.ownerDocument!);
   // Mail programs quote the sheets of a message as well.
   if (!(style as Element).closest('blockquote')) page?.addSheet(sheet);
   style.textContent = sheetTextOf(sheet.cssRules);
