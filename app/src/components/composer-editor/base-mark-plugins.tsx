@@ -21,7 +21,7 @@ import {
   isOwnFont,
   isOwnSize,
 } from './font-values';
-import { isBlockLevel } from './html/block-elements';
+import { isBlockLevel, isParagraph } from './html/block-elements';
 import { hasActiveMark, removeMarks, toggleMark } from './mark-changes';
 import { HIGHLIGHT_TYPE } from './marks-of-text';
 import { isOwnTextColor } from './own-colors';
@@ -195,11 +195,12 @@ function marksOfStyle(element: HTMLElement): EditorMark[] {
   return marks;
 }
 
-/** Of words alone: what lies behind a whole block is the look of a page. */
+/** Of words or one paragraph: what lies behind several is the look of a page. */
 function highlightOf(element: HTMLElement): EditorMark[] {
-  if (isBlockLevel(element)) return [];
   const value = element.style.backgroundColor || (element.localName === 'mark' ? 'yellow' : '');
-  return standsOutFromWhite(value) ? [{ type: HIGHLIGHT_TYPE, data: { value } }] : [];
+  if (!standsOutFromWhite(value)) return [];
+  if (isBlockLevel(element) && !isParagraph(element)) return [];
+  return [{ type: HIGHLIGHT_TYPE, data: { value } }];
 }
 
 /**

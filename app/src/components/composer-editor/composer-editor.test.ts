@@ -292,6 +292,28 @@ describe('typing', () => {
     expect(await html()).toBe(`<div>${marked}${word}<span style="color:red">\u00a0e</span></div>`);
   });
 
+  it.each([
+    ['<p style="background:yellow">a<br>b</p>', '<div><div>[a]</div><div>[b]</div></div>'],
+    [
+      '<ul><li style="background:yellow">a<ul><li>b</li></ul></ul>',
+      '<ul><li>[a]<ul><li>[b]</li></ul></li></ul>',
+    ],
+    [
+      '<div><div style="background:yellow">a<br></div>b</div>',
+      '<div><div><div>[a]</div></div><div>b</div></div>',
+    ],
+    ['<h1 style="background:yellow">a</h1>', '<h1>[a]</h1>'],
+    // A page is no highlight.
+    ['<div style="background:yellow"><p>a</p></div>', '<div><div>a</div></div>'],
+    ['<div style="background:yellow">a<br>b</div>', '<div><div>a</div><div>b</div></div>'],
+  ])('keeps the shade of a paragraph: %j', async (text, written) => {
+    await open(text);
+    const marked = written.replace(/\[(.)\]/g, '<span style="background-color:yellow">$1</span>');
+    expect(await html()).toBe(marked);
+    await open(marked);
+    expect(await html()).toBe(marked);
+  });
+
   it('formats text in front of which the opening sign is typed', async () => {
     await open('b** i* c', 'start');
     await type('**<ArrowRight><ArrowRight>*');

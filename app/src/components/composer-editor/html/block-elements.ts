@@ -13,3 +13,12 @@ export function isBlockLevel(element: Element): boolean {
   const { display } = (element as HTMLElement).style;
   return BLOCK_TAGS.has(element.localName) || BLOCK_DISPLAY.test(display);
 }
+
+/** Whether it is a line or a paragraph by itself, and no box or page around several. */
+export function isParagraph(element: Element): boolean {
+  if (element.matches('p, li')) return true;
+  if (!isBlockLevel(element) || element.matches('blockquote, pre')) return false;
+  return ![...element.querySelectorAll('*')].some(
+    each => isBlockLevel(each) || (each.localName === 'br' && each.nextSibling),
+  );
+}
