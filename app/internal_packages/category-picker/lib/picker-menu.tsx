@@ -7,6 +7,7 @@ import {
   Utils,
   getCurrentLocale,
   localized,
+  plainLetters,
   withColon,
   type Account,
   type Category,
@@ -109,16 +110,15 @@ export function entriesFor(
   choices: readonly (Category | 'divider')[],
   searchValue: string,
 ): PickerEntry[] {
-  // On a Mac, people's disks may have given an umlaut as two characters.
-  const isWanted = Utils.wordSearchRegExp(searchValue.normalize());
+  const isWanted = Utils.wordSearchRegExp(plainLetters(searchValue));
   const entries = choices.flatMap((choice): PickerEntry[] => {
     if (choice === 'divider') {
       return searchValue === '' ? [{ divider: true, id: 'category-divider' }] : [];
     }
     const { id, displayName, shownName } = choice;
-    const [name, fullName] = [shownName.normalize(), displayName.normalize()];
-    const isFound = isWanted.test(name) || isWanted.test(fullName);
-    return isFound ? [{ id, category: choice, displayName: name }] : [];
+    const isFound = [shownName, displayName].some(name => isWanted.test(plainLetters(name)));
+    // On a Mac, people's disks may have given an umlaut as two characters.
+    return isFound ? [{ id, category: choice, displayName: shownName.normalize() }] : [];
   });
   if (searchValue === '') return entries;
   return [...entries, { newCategoryItem: true, searchValue, id: 'category-create-new' }];

@@ -38,6 +38,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/tasks/change-labels-task')),
   ...(await import('../../../src/flux/tasks/syncback-category-task')),
   ...(await import('../../../src/intl')),
+  ...(await import('../../../src/utils/searched-text')),
   Utils: await import('../../../src/flux/models/utils'),
   FocusedPerspectiveStore: { current: () => ({ categoriesInView: () => hub.current }) },
   AccountStore: { accounts: () => hub.accounts },
@@ -137,10 +138,12 @@ it.each([
   expect(rows().join(' ')).toBe(wanted);
 });
 
-it('finds an umlaut that a Mac has written as two characters', () => {
+it('finds an umlaut that a Mac has written as two characters, also without its dots', () => {
   open(MovePickerPopover, { folders: 'Müller'.normalize('NFD') });
-  type('mül');
-  expect(rows()).toEqual(['Müller', '“mül” (create)']);
+  for (const typed of ['mül', 'mul']) {
+    type(typed);
+    expect(rows()).toEqual(['Müller', `“${typed}” (create)`]);
+  }
 });
 
 it('tells in which of several accounts it makes a folder', () => {
