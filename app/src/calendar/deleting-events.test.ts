@@ -5,6 +5,8 @@ import { Account } from '../flux/models/account';
 import { Calendar } from '../flux/models/calendar';
 import { Event } from '../flux/models/event';
 import type { ExportsHub } from '../global/hub';
+import { parseCalendar } from '../icalendar/calendar-text';
+import { spanOf } from '../icalendar/event-span';
 import { type EventOccurrence, occurrencesForEvents } from './occurrences';
 
 let database: ModelDatabase;
@@ -63,14 +65,19 @@ it.each([
 it.each([
   ['lena', 'ben', '2999', true],
   ['lena', 'ben', '2020', false],
+  ['lena', 'ben', '2020', true, 'INTERVAL=50'],
+  ['lena', 'ben', '2020', false, 'COUNT=2'],
   ['ben', 'lena', '2999', false],
   ['lena', 'lena', '2999', false],
 ])('says whose guests hear that a meeting is off: %s with %s in %s', async (...meeting) => {
-  const [by, guest, year, isTold] = meeting;
+  const [by, guest, year, isTold, rule] = meeting;
   const people = [`ORGANIZER:mailto:${by}@example.org`, `ATTENDEE:mailto:${guest}@example.org`];
   const party = ['UID:p', 'SUMMARY:Party', `DTSTART:${year}0101T100000Z`, ...people];
+  if (rule) party.push(`RRULE:FREQ=YEARLY;${rule}`);
   const ics = ['BEGIN:VCALENDAR', 'BEGIN:VEVENT', ...party, 'END:VEVENT', 'END:VCALENDAR'];
-  const event = new Event({ id: meeting.join(), accountId: 'a', ics: ics.join('\r\n') });
+  const text = ics.join('\r\n');
+  const recurrenceEnd = spanOf(parseCalendar(text))!.end;
+  const event = new Event({ id: meeting.join(), accountId: 'a', ics: text, recurrenceEnd });
   await deleteOccurrences(occurrencesForEvents([event], { startUnix: 0, endUnix: 4e10 }));
   expect(ask.mock.calls[0]![0].detail.includes('lena@example.org calls off “Party”')).toBe(isTold);
 });

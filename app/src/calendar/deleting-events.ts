@@ -52,9 +52,8 @@ export async function deleteOccurrences(
 
 /** Whether the account itself has invited others, who hear of its end. */
 function isOwnMeeting(occurrence: EventOccurrence): boolean {
-  const { accountId, organizer, attendees, isCancelled, isRecurring, end } = occurrence;
-  const isOver = !isRecurring && end * 1000 < Date.now();
-  if (isCancelled || isOver || !organizer) return false;
+  const { accountId, organizer, attendees, isCancelled, end, seriesEnd = end } = occurrence;
+  if (isCancelled || !organizer || seriesEnd * 1000 < Date.now()) return false;
   if (hub().AccountStore.accountForEmail(organizer.email)?.id !== accountId) return false;
   return attendees.some(({ email }) => !new Contact({ email }).isMe(accountId));
 }

@@ -49,6 +49,8 @@ export interface EventOccurrence {
   /** When the series would have had it, for such a date. */
   readonly recurrenceIdStart?: number;
   readonly isRecurring: boolean;
+  /** Of a series: when its last date is over, or a little later. */
+  readonly seriesEnd?: number;
   readonly organizer: { readonly email: string } | null;
   readonly attendees: readonly EventAttendee[];
 }
@@ -161,7 +163,7 @@ function read({ id, ics }: Event): ICAL.Component {
 }
 
 function occurrenceAt(
-  { id, accountId, calendarId }: Event,
+  { id, accountId, calendarId, recurrenceEnd }: Event,
   { start, end, isAllDay, component, scheduledStart }: EventDate,
   index: number,
   isRecurring: boolean,
@@ -180,6 +182,7 @@ function occurrenceAt(
     calendarId,
     isAllDay,
     isRecurring,
+    ...(isRecurring && { seriesEnd: recurrenceEnd }),
     title: text('summary'),
     location: text('location'),
     description: text('description'),
