@@ -51,6 +51,19 @@ it('knows what was answered to one date elsewhere', () => {
   expect(ics).not.toContain('RRULE');
 });
 
+it('shows when all dates are now for a date that went when they were moved', () => {
+  const moved = meeting('RECURRENCE-ID:20260112T090000Z');
+  const series = (start: string) =>
+    readInvitation(
+      meeting('SEQUENCE:2', 'RRULE:FREQ=WEEKLY')
+        .ics.replace('SEQUENCE:1\r\n', '')
+        .replace('20260105T09', start),
+    )!;
+  const later = series('20260105T10');
+  expect(newerOf(moved, later)).toMatchObject({ ics: later.ics, isOvertaken: true });
+  expect(newerOf(moved, series('20260105T09'))).toMatchObject({ ics: moved.ics, isUpdate: true });
+});
+
 it('speaks of one date alone when the calendar has it as called off', () => {
   const date = ['RECURRENCE-ID:20260106T090000Z', 'SEQUENCE:2', 'STATUS:CANCELLED'];
   const series = ['RRULE:FREQ=DAILY', 'END:VEVENT', 'BEGIN:VEVENT', 'UID:1'];

@@ -1,11 +1,12 @@
 import ICAL from 'ical.js';
 import { organizerEmail, parseICSString, selfParticipant } from '../calendar-utils';
 import { hub } from '../global/hub';
-import { type EventDate, isException, ownDate } from '../icalendar/event-dates';
+import { parseCalendar } from '../icalendar/calendar-text';
+import { type EventDate, eventsOf, isException, ownDate } from '../icalendar/event-dates';
 import { isOfSameOrganizer } from '../icalendar/event-organizer';
 import { withGuest } from '../icalendar/event-text';
 import { singleDate } from '../icalendar/guest-news';
-import { hasNewsFor } from '../icalendar/organizer-news';
+import { hasNewsFor, isOvertaken } from '../icalendar/organizer-news';
 
 /** What a calendar file in a message is about. */
 export interface Invitation {
@@ -17,6 +18,8 @@ export interface Invitation {
   readonly isRequest: boolean;
   /** The person's calendar has the meeting as it was before. It learns of the change with their answer. */
   readonly isUpdate?: boolean;
+  /** About a date that went when all dates were moved. An answer to it would mean nothing. */
+  readonly isOvertaken?: boolean;
 }
 
 /** Null for an event without a start. Fails when the text cannot be read. */
@@ -59,11 +62,19 @@ export function newerOf(invitation: Invitation, stored: Invitation): Invitation 
   if (['reply', 'counter'].includes(invitation.method)) return invitation;
   const [sent, known] = [invitation.event.component, stored.event.component];
   if (!isOfSameOrganizer(sent, known)) return invitation;
-  if (hasNewsFor(stored.ics, invitation.ics)) return { ...invitation, isUpdate: true };
   const { method, isRequest } = invitation;
+  if (method === 'request' && isOfDatesGone(invitation, stored)) {
+    return { ...stored, method, isRequest, isOvertaken: true };
+  }
+  if (hasNewsFor(stored.ics, invitation.ics)) return { ...invitation, isUpdate: true };
   if (!isException(sent)) return { ...stored, method, isRequest };
   // Null once the date is called off. What the calendar says of the series would speak of all dates.
   const date = singleDate(stored.ics, invitation.date.scheduledStart);
   const copy = date === null ? invitation : (readInvitation(date) ?? invitation);
   return { ...copy, method, isRequest };
 }
+
+const isOfDatesGone = (invitation: Invitation, stored: Invitation): boolean =>
+  eventsOf(parseCalendar(invitation.ics)).every(
+    event => isException(event) && isOvertaken(stored.ics, event),
+  );

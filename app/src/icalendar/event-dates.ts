@@ -90,6 +90,18 @@ export function ownDate(event: ICAL.Component): EventDate | null {
   return scheduled instanceof ICAL.Time ? { ...date, scheduledStart: instantOf(scheduled) } : date;
 }
 
+/**
+ * When the series would have had the date that a text of its own stands for. Some programs name its day alone, of a
+ * series that has a time.
+ */
+export function scheduledIn(series: ICAL.Component | undefined, event: ICAL.Component): number {
+  const times = series && timesOf(series);
+  const named = event.getFirstPropertyValue('recurrence-id');
+  const namesDay = named instanceof ICAL.Time && named.isDate;
+  if (times && !times.isAllDay && namesDay) return startOfNamed(named, times);
+  return ownDate(event)?.scheduledStart ?? 0;
+}
+
 function datesOfSeries(
   series: ICAL.Component,
   exceptions: readonly ICAL.Component[],

@@ -1,7 +1,14 @@
 import type ICAL from 'ical.js';
 import { parseCalendar } from './calendar-text';
 import { sequenceOf, wordsIn } from './edited-text';
-import { eventsOf, excludedDates, isException, ownDate } from './event-dates';
+import {
+  datesInWindow,
+  eventsOf,
+  excludedDates,
+  isException,
+  ownDate,
+  scheduledIn,
+} from './event-dates';
 
 /** What organizers may change without a new number. */
 const WORDS = ['summary', 'location', 'description'];
@@ -29,13 +36,34 @@ export function hasNewsFor(stored: string, invitation: string): boolean {
   );
 }
 
+/**
+ * Whether all dates were moved after a letter about one of them, which the series has no more since. Also one that
+ * somebody has deleted counts as the series' own.
+ */
+export function isOvertaken(stored: string, date: ICAL.Component): boolean {
+  const calendar = parseCalendar(stored);
+  const events = eventsOf(calendar);
+  const series = events.find(event => !isException(event));
+  if (!series || !isLater(series, date)) return false;
+  const start = scheduledIn(series, date);
+  const ownTexts = events.filter(isException).map(event => scheduledIn(series, event));
+  if ([...ownTexts, ...excludedDates(series)].includes(start)) return false;
+  const dates = datesInWindow(calendar, { start, end: start });
+  return !dates.some(({ scheduledStart }) => scheduledStart === start);
+}
+
+/** Numbers are raised with each change of hour or place; the rest is told by when it was written. */
+function isLater(event: ICAL.Component, other: ICAL.Component): boolean {
+  const raised = sequenceOf(event) - sequenceOf(other);
+  return raised > 0 || (raised === 0 && stampOf(event) > stampOf(other));
+}
+
 const scheduledOf = (event: ICAL.Component) => ownDate(event)?.scheduledStart ?? 0;
 
 /** Other words with the same number count when they were written later. */
 function isNewer(sent: ICAL.Component, known: ICAL.Component): boolean {
-  const raised = sequenceOf(sent) - sequenceOf(known);
-  if (raised !== 0) return raised > 0;
-  return stampOf(sent) > stampOf(known) && wordsOf(sent) !== wordsOf(known);
+  const isRaised = sequenceOf(sent) !== sequenceOf(known);
+  return isLater(sent, known) && (isRaised || wordsOf(sent) !== wordsOf(known));
 }
 
 const stampOf = (event: ICAL.Component) => String(event.getFirstPropertyValue('dtstamp') ?? '');

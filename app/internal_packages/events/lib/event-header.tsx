@@ -60,6 +60,7 @@ function EventActions({ message, invitation }: EventActionsProps) {
   if (invitation.method === 'cancel') return <Cancellation {...{ message, invitation }} />;
   if (invitation.method === 'reply') return <SendersAnswer {...{ message, invitation }} />;
   if (invitation.method === 'counter') return <Proposal message={message} />;
+  if (invitation.isOvertaken) return null;
   return <RSVPButtons message={message} invitation={invitation} />;
 }
 
