@@ -1,16 +1,10 @@
 import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
-import { asDate, DAY } from '../../app/src/icalendar/clock';
+import { asDate } from '../../app/src/icalendar/clock';
 import { findEvent, putTimes } from '../../app/src/icalendar/edited-text';
-import {
-  datesInWindow,
-  endOfPeriod,
-  eventsOf,
-  excludedDates,
-  isException,
-  ownDate,
-} from '../../app/src/icalendar/event-dates';
+import { endOfPeriod, eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
 import { isOfSameOrganizer, organizerOf } from '../../app/src/icalendar/event-organizer';
+import { isOvertaken } from '../../app/src/icalendar/organizer-news';
 import { withDatesBack } from '../../app/src/icalendar/series-end';
 import { clockAt, instantOf } from '../../app/src/icalendar/time-zones';
 import {
@@ -167,18 +161,18 @@ export function withAnsweredDates(
 ): string {
   const [invited] = readComponents(invitation);
   if (!invited) return stored;
-  const named = singleDates(invited, invitation);
+  const all = eventsOf(parseCalendar(stored)).find(event => !isException(event));
+  const named = singleDates(invited, invitation, all);
   // Who has deleted a date and now comes after all would see it here alone: other programs leave out what is excluded.
   const series = status === 'DECLINED' ? stored : withDatesBack(stored, [...named.keys()]);
   const [calendar] = readComponents(series);
   if (!calendar) return series;
-  const known = singleDates(calendar, series);
-  const all = calendar.components.find(isSeries);
-  const dates = [...named].flatMap(([date, { text: event }]) => {
+  const known = singleDates(calendar, series, all);
+  const dates = [...named].flatMap(([date, { text, event }]) => {
+    if (isOvertaken(series, event)) return [];
     const other = known.get(date)?.text;
-    if (!other && all && isLater(all, event) && !everHad(series, date, event)) return [];
     known.delete(date);
-    return answered(other && sequenceOf(other) > sequenceOf(event) ? other : event, own, status);
+    return answered(other && sequenceOf(other) > sequenceOf(text) ? other : text, own, status);
   });
   const zones = calendar.components.filter(isZone).map(each => valueIn(each, 'TZID'));
   return writeComponent({
@@ -190,18 +184,6 @@ export function withAnsweredDates(
       ...dates,
     ],
   });
-}
-
-/** Also a date that somebody has deleted. Some programs name the day alone, of a series that has a time. */
-function everHad(series: string, date: number, named: ContentComponent): boolean {
-  const root = parseCalendar(series);
-  const event = eventsOf(root).find(each => !isException(each));
-  if (!event || excludedDates(event).includes(date)) return true;
-  const namesDay = !valueIn(named, 'RECURRENCE-ID').includes('T') && !ownDate(event)?.isAllDay;
-  const end = namesDay ? date + DAY - 1 : date;
-  return datesInWindow(root, { start: date, end }).some(
-    ({ scheduledStart }) => scheduledStart >= date && scheduledStart <= end,
-  );
 }
 
 export const isSeries = (event: ContentComponent) =>

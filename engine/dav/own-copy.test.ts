@@ -109,6 +109,15 @@ describe('a date that was moved after the letter about all dates', () => {
     expect(startsOf(text)).toEqual(['04T09', '12T14', '18T09']);
   });
 
+  it('takes the place of the former text that names its hour when it is named by its day', () => {
+    const named = moved(2, 30, '13T10').map(line =>
+      line.replace(/^(RECURRENCE-ID).*/, '$1;VALUE=DATE:20270111'),
+    );
+    const stored = calendar(series(1, 10), moved(1, 20));
+    const text = withAnsweredDates(stored, calendar(named), ['ann@x.org'], 'ACCEPTED');
+    expect(startsOf(text)).toEqual(['04T09', '13T10', '18T09']);
+  });
+
   it('comes only once when the series that was moved later was accepted first', () => {
     const later = series(3, 40).map(line => line.replace('0104T09', '0104T10'));
     const text = withAnsweredDates(
@@ -121,21 +130,19 @@ describe('a date that was moved after the letter about all dates', () => {
   });
 });
 
-it('brings back a deleted date when its new hour is accepted', () => {
-  const moved = event(
-    ...[
-      'RECURRENCE-ID:20270125T090000Z',
-      'SEQUENCE:1',
-      'DTSTART:20270126T090000Z',
-      'DURATION:PT1H',
-    ],
-    ann,
-  );
-  const answered = (status: string) =>
-    withAnsweredDates(copy, calendar(moved), ['ann@x.org'], status);
-  expect(answered('ACCEPTED')).not.toContain('EXDATE');
-  expect(answered('DECLINED')).toContain('EXDATE');
-});
+it.each([':20270125T090000Z', ';VALUE=DATE:20270125'])(
+  'brings back a deleted date when its new hour is accepted, named by %s',
+  name => {
+    const moved = event(
+      ...[`RECURRENCE-ID${name}`, 'SEQUENCE:1', 'DTSTART:20270126T090000Z', 'DURATION:PT1H'],
+      ann,
+    );
+    const answered = (status: string) =>
+      withAnsweredDates(copy, calendar(moved), ['ann@x.org'], status);
+    expect(answered('ACCEPTED')).not.toContain('EXDATE');
+    expect(answered('DECLINED')).toContain('EXDATE');
+  },
+);
 
 it('names the dates of an accepted series by their starts, which all programs read', () => {
   const zone = ['BEGIN:VTIMEZONE', 'TZID:Eastern', 'BEGIN:STANDARD', 'DTSTART:16010101T000000'];

@@ -1,6 +1,12 @@
 import type ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
-import { eventsOf, isException, ownDate, timesOf } from '../../app/src/icalendar/event-dates';
+import {
+  eventsOf,
+  isException,
+  ownDate,
+  scheduledIn,
+  timesOf,
+} from '../../app/src/icalendar/event-dates';
 import {
   type ContentComponent,
   type ContentLine,
@@ -11,12 +17,21 @@ import { isTime, mergeTexts } from './merge-texts';
 /** A date of a series that has a text of its own. */
 interface SingleDate {
   readonly text: ContentComponent;
+  readonly event: ICAL.Component;
   /** Neither its time nor its length is another than that of the series. */
   readonly isAtItsTime: boolean;
 }
 
-/** By the moments at which the series would have had them: programs write these in different zones. */
-export function singleDates(calendar: ContentComponent, ics: string): Map<number, SingleDate> {
+/**
+ * By the moments at which the series would have had them: programs write these in different zones.
+ *
+ * @param all the series that tells the hour of dates that are named by their day alone
+ */
+export function singleDates(
+  calendar: ContentComponent,
+  ics: string,
+  all?: ICAL.Component,
+): Map<number, SingleDate> {
   const texts = calendar.components.filter(({ name }) => name === 'VEVENT');
   const events = eventsOf(parseCalendar(ics));
   const series = events.find(event => !isException(event));
@@ -26,7 +41,7 @@ export function singleDates(calendar: ContentComponent, ics: string): Map<number
       if (!date) return [];
       const isAtItsTime =
         date.start === date.scheduledStart && !!series && lengthOf(series) === lengthOf(event);
-      return [[date.scheduledStart, { text: texts[index]!, isAtItsTime }]];
+      return [[scheduledIn(all, event), { text: texts[index]!, event, isAtItsTime }]];
     }),
   );
 }

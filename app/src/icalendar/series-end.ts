@@ -2,14 +2,7 @@ import ICAL from 'ical.js';
 import { parseCalendar } from './calendar-text';
 import { clockTime } from './clock';
 import { openText, stampChange } from './edited-text';
-import {
-  datesInWindow,
-  excludedDates,
-  ownDate,
-  ruleDates,
-  startOfNamed,
-  timesOf,
-} from './event-dates';
+import { datesInWindow, ownDate, ruleDates, startOfNamed, timesOf } from './event-dates';
 import { scheduledTime, updateRecurrenceRule } from './series-text';
 import { clockAt, instantOf } from './time-zones';
 
@@ -68,14 +61,12 @@ export function endSeries(ics: string, last: number): string {
 /** With dates that were taken out of the series. */
 export function withDatesBack(ics: string, dates: readonly number[]): string {
   const { root, event } = openText(ics);
-  if (!excludedDates(event).some(date => dates.includes(date))) return ics;
-  for (const property of event.getAllProperties('exdate')) {
-    leaveOut(
-      event,
-      property,
-      named => named instanceof ICAL.Time && dates.includes(instantOf(named)),
-    );
-  }
+  const times = timesOf(event);
+  const isMeant = (named: unknown) =>
+    times !== null && named instanceof ICAL.Time && dates.includes(startOfNamed(named, times));
+  const properties = event.getAllProperties('exdate');
+  if (!properties.some(property => property.getValues().some(isMeant))) return ics;
+  for (const property of properties) leaveOut(event, property, isMeant);
   return root.toString();
 }
 
