@@ -180,7 +180,7 @@ export class PageInProcess {
     return {
       boot: {
         platform: 'linux',
-        paths: { home: this.folder, temp: this.folder },
+        paths: { temp: this.folder },
         environment: {},
         loadSettings: { windowType },
       },

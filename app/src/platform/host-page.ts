@@ -42,7 +42,7 @@ export interface HostBoot {
   readonly systemLocale: string;
   /** Whose dates the person has chosen, such as "FR"; empty where the desktop names none. */
   readonly countryOfDates: string;
-  readonly paths: { readonly home: string; readonly temp: string };
+  readonly paths: { readonly temp: string };
   /** Only the variables that the client documents, never the whole environment. */
   readonly environment: Readonly<Record<string, string>>;
   /** What this window is; see `LoadSettings`. */
