@@ -121,4 +121,11 @@ it.each([
   // From far away, the first key only leads back.
   if (cursor === 't3') press();
   expect(cursor).toBe('t4');
+  // So it does to the top when there is no cursor yet.
+  cursor = '';
+  draw(list());
+  scrollAway();
+  press();
+  if (cursor === '') press();
+  expect(cursor).toBe('t0');
 });

@@ -277,10 +277,11 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
   private move(delta: number, options?: ShiftOptions) {
     const { dataSource } = this.props;
     if (!dataSource) return;
-    const isHeld = this.activeIndex === -1 || dataSource.get(this.activeIndex);
-    // The person has scrolled far away. The first key only leads back, or it would begin at the top.
-    if (!isHeld && this.indexOfActiveRow() === -1) {
-      this.list.current?.scrollToIndex(this.activeIndex);
+    // Without a row to go on from, the keys begin at the top.
+    const start = Math.max(0, this.activeIndex);
+    // The person has scrolled far away. The first key only leads back.
+    if (!dataSource.get(start) && this.indexOfActiveRow() === -1) {
+      this.list.current?.scrollToIndex(start);
       return;
     }
     this.handler().onShift(delta, options);
