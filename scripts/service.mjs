@@ -1,7 +1,7 @@
 /** Runs the mail service for browsers, after installing and building what that takes. */
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { hasNewSources } from './new-sources.mjs';
+import { isBuildDue } from './new-sources.mjs';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, giveUp, root, run } from './project.mjs';
 import { needs } from './system-packages.mjs';
@@ -11,7 +11,7 @@ export async function runService(args) {
   const program = join(dist, 'service', 'main.js');
   // Commands work beside the running service, whose program must stay the one it was started from.
   const isCommand = args.some(arg => arg === 'person' || arg === 'mailbox');
-  if (!existsSync(program) || (!isCommand && hasNewSources())) {
+  if (!existsSync(program) || (!isCommand && isBuildDue())) {
     // By a process of its own: what it takes up would stay for as long as the service runs.
     const status = await run(process.execPath, [join(root, 'scripts', 'build.mjs')]);
     if (status !== 0) giveUp('The service could not be built; the reason stands above.');

@@ -6,7 +6,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { installDesktopEntry } from './desktop-entry.mjs';
-import { hasNewSources } from './new-sources.mjs';
+import { isBuildDue } from './new-sources.mjs';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, giveUp, run } from './project.mjs';
 import { hasSecretService, hasSessionBus, needs } from './system-packages.mjs';
@@ -25,8 +25,7 @@ if (args.includes('--browser') || (!DISPLAY && !onlyTells)) {
   process.exit(await runService(args.filter(arg => arg !== '--browser')));
 }
 await installNpmPackages(hasSecretService() ? needs.window : [...needs.window, ...needs.keyring]);
-// Others on this computer may start the program where only its owner can build.
-if (hasNewSources()) {
+if (isBuildDue()) {
   const { buildAll } = await import('./build.mjs');
   await buildAll();
 }
