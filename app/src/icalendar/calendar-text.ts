@@ -1,4 +1,5 @@
 import ICAL from 'ical.js';
+import { unfolded } from '../utils/content-lines';
 import { withoutStackedMarks } from '../utils/stacked-marks';
 import { calmZones } from './calm-zones';
 import { isAbbreviation, timeZoneNamed } from './time-zones';
@@ -6,8 +7,6 @@ import { isAbbreviation, timeZoneNamed } from './time-zones';
 const DATE_PROPERTIES = ['dtstart', 'dtend', 'exdate', 'rdate'];
 /** How the parser reads a bare date that does not say it is one. */
 const WITHOUT_TIME = /T::$/;
-/** Where a long line goes on in the next one. */
-const FOLD = /\r?\n[ \t]/g;
 
 /** A component in the parser's JSON form (RFC 7265). */
 type JCalComponent = [name: string, properties: JCalProperty[], components: JCalComponent[]];
@@ -21,7 +20,7 @@ type JCalProperty = [
 /** Reads an iCalendar text, its time zones by their names. Fails when the text is none. */
 export function parseCalendar(ics: string): ICAL.Component {
   // Strangers write the titles of invitations, and a window would stop at some ten thousand accents.
-  const json = ICAL.parse(withoutStackedMarks(ics.replace(FOLD, ''))) as JCalComponent;
+  const json = ICAL.parse(withoutStackedMarks(unfolded(ics))) as JCalComponent;
   repairDates(json);
   const root = new ICAL.Component(json);
   const zonesOfFile = root.getTimeZoneByID.bind(root);

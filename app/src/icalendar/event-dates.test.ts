@@ -121,6 +121,7 @@ describe('a series', () => {
 it.each([
   ['W. Europe Standard Time', '2025-07-01T07:00'],
   ['/example.org/20050126_1/Europe/Berlin', '2025-07-01T07:00'],
+  ['tzone://Microsoft/Utc', '2025-07-01T09:00'],
   ['Our Office', '2025-07-01T04:00'], // only the file knows it
 ])('finds the zone %s', (tzid, expected) => {
   const root = parseCalendar(

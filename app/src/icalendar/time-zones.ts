@@ -104,7 +104,7 @@ function makeZone(tzid: string): NamedZone | null {
 
 /** Some programs put a path of their own before the name, others use those of Windows. */
 function possibleNames(tzid: string): string[] {
-  const name = tzid.trim().replace(/^"|"$/g, '');
+  const name = tzid.trim().replace(/^"|"$|^tzone:\/\/Microsoft\//gi, '');
   // Offsets such as "+01:00" are names to the runtime too, but a file's own rules may say more.
   if (/^[+-]/.test(name)) return [];
   const placeAtEnd = /(?:^|\/)([A-Za-z_]+\/(?:[A-Za-z_-]+\/)?[A-Za-z_+-]+\d*)$/.exec(name)?.[1];

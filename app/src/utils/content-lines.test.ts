@@ -31,6 +31,13 @@ it('reads and changes parameters, also quoted ones', () => {
   expect(withParameter(phone, 'X-NOTE', null).parameters).toBe(';TYPE="home,voice"');
 });
 
+it('knows where a value begins also after a zone whose colon was left without quotes', () => {
+  const text = 'BEGIN:VEVENT\r\nDTSTART;TZID=tzone://Microsoft/Utc:20270105T090000\r\nEND:VEVENT';
+  const [event] = readComponents(text);
+  expect(event!.lines[0]!.value).toBe('20270105T090000');
+  expect(writeComponent(event!)).toContain('TZID="tzone://Microsoft/Utc":2027');
+});
+
 it.each(['BEGIN:VCARD\r\nFN:Ann', 'BEGIN:VCALENDAR\r\nBEGIN:VEVENT\r\nEND:VCALENDAR'])(
   'refuses a text that is cut off: %j',
   text => {

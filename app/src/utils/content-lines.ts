@@ -31,7 +31,7 @@ const LINE = /^(?:([\w-]+)\.)?([\w-]+)((?:;[^":]*(?:"[^"]*"[^":]*)*)?):(.*)$/s;
 export function readComponents(text: string): ContentComponent[] {
   const root = { name: '', lines: [] as ContentLine[], components: [] as ContentComponent[] };
   const open = [root];
-  for (const written of unfolded(text)) {
+  for (const written of unfolded(text).split(/\r?\n/)) {
     const line = readLine(written);
     if (!line) continue;
     const innermost = open.at(-1)!;
@@ -60,7 +60,12 @@ export function writeComponent(component: ContentComponent): string {
   ].join('');
 }
 
-const unfolded = (text: string) => text.replace(/\r?\n[ \t]/g, '').split(/\r?\n/);
+/**
+ * Long lines go on in the next one. Some programs call a zone "tzone://Microsoft/Utc" without the quotes that its colon
+ * needs, so that the value would seem to begin there.
+ */
+export const unfolded = (text: string) =>
+  text.replace(/\r?\n[ \t]/g, '').replace(/(?<!\\);TZID=([a-z]+:\/\/[^":;\r\n]*)/gi, ';TZID="$1"');
 
 function readLine(written: string): ContentLine | null {
   const [, group = '', spelling = '', parameters = '', value = ''] = LINE.exec(written) ?? [];
