@@ -852,6 +852,13 @@ it('opens a draft that another program has saved with a hostile mail below it', 
   expect(await html()).toBe('<div>No</div><blockquote spellcheck="false">a</blockquote>');
 });
 
+it('opens a draft with a thousand elements in each other, and keeps its lines and links', async () => {
+  const [start, end] = ['<blockquote>'.repeat(900), '</blockquote>'.repeat(900)];
+  await open(`No${start}a<p><a href="u">b</a></p>${end}c`);
+  expect((await seen()).split(/\s*\n\s*/)).toEqual(['No', 'a', 'b', 'c']);
+  expect(await html()).toContain('<a href="u" title="u">b</a>');
+});
+
 describe('the owner', () => {
   it('hears whether the text has changed, and of repairs as well', async () => {
     await open('<table><tr><td>t</td></tr></table>', 'start');

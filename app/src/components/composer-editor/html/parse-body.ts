@@ -14,6 +14,7 @@ export function parseBody(html: string, isKept: (element: Element) => boolean): 
   for (const element of all('meta, script, style, title')) element.remove();
   for (const element of all('[style]')) if (element.style.display === 'none') element.remove();
   for (const image of all('img')) if (isOnePixel(image)) image.remove();
+  flatten(body, isKept);
   for (const end of all('pre br')) useLineFeed(end);
   collapseWhitespace(body, isKept);
 
@@ -28,6 +29,30 @@ export function parseBody(html: string, isKept: (element: Element) => boolean): 
     if (!isWithinKept(paragraph)) keepDistanceAfter(paragraph);
   }
   return body;
+}
+
+/** Deeper than long conversations go. Reading and drawing some hundred more takes calls within calls without end. */
+const DEEPEST_LEVEL = 250;
+
+/** What lies deeper keeps its lines and links, but no longer stands in each other. */
+function flatten(body: HTMLElement, isKept: (element: Element) => boolean) {
+  const levels = new Map<Element, number>([[body, 0]]);
+  for (const element of body.querySelectorAll('*')) {
+    const above = levels.get(element.parentElement!);
+    if (above === undefined || isKept(element)) continue;
+    if (above < DEEPEST_LEVEL) levels.set(element, above + 1);
+    else if (element.firstElementChild) unwrap(element);
+  }
+}
+
+function unwrap(element: Element) {
+  if (isBlockLevel(element)) {
+    // Empty, they only part lines.
+    element.before(element.ownerDocument.createElement('div'));
+    element.after(element.ownerDocument.createElement('div'));
+  }
+  while (element.firstChild) element.before(element.firstChild);
+  element.remove();
 }
 
 function isOnePixel(image: HTMLElement): boolean {
