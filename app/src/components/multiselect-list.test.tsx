@@ -126,6 +126,7 @@ it.each([
   draw(list());
   scrollAway();
   press();
+  act(() => void viewport.dispatchEvent(new Event('scroll')));
   if (cursor === '') press();
   expect(cursor).toBe('t0');
 });
