@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
@@ -23,6 +23,7 @@ const browsers = [
 ];
 
 const FILE = fileURLToPath(import.meta.url);
+const FOLDER = dirname(FILE);
 const LINES = [3, 30, 8];
 
 /** Hears what a message makes the browser ask for. */
@@ -114,9 +115,9 @@ describe.each(browsers)('$name', ({ name, open: openBrowser, person }) => {
   });
 
   /** Drags a file there, and sees that it opens in no tab. */
-  async function dropOn(place: string): Promise<void> {
+  async function dropOn(place: string, path = FILE): Promise<void> {
     await browser.find(place);
-    await dropFiles(browser.display, [FILE], await browser.evaluate(middleOnScreen, place));
+    await dropFiles(browser.display, [path], await browser.evaluate(middleOnScreen, place));
     await setTimeout(500);
     expect(await browser.evaluate(() => location.href)).toBe(`${bed.site}/`);
     expect(await browser.tabs()).toHaveLength(1);
@@ -134,6 +135,13 @@ describe.each(browsers)('$name', ({ name, open: openBrowser, person }) => {
     await browser.type('r');
     await dropOn('[data-slate-editor]');
     await browser.find('.file-attachment-item', basename(FILE));
+    await dropOn('[data-slate-editor]', FOLDER);
+    const question = () =>
+      browser.evaluate(
+        () => document.querySelector('quenby-message-box')?.shadowRoot?.textContent ?? '',
+      );
+    await expect.poll(question).toContain('is a directory. Try compressing it');
+    await browser.type(KEYS.escape);
   });
 
   it('gives each message of a conversation as much room as it takes', async () => {

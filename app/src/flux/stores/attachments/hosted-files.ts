@@ -109,7 +109,8 @@ export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<vo
 async function factsOf(blob: Blob): Promise<FileFacts> {
   const filename = (blob as Partial<globalThis.File>).name || 'attachment';
   try {
-    await blob.slice(0, 1).arrayBuffer();
+    // For Firefox a folder is an empty file, of which it would also give a part.
+    await (blob.size > 0 ? blob.slice(0, 1) : blob).arrayBuffer();
   } catch (cause) {
     // A folder that was dropped looks like a file until somebody reads it.
     throw new Error(
