@@ -381,15 +381,15 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
   // ---- Files
 
-  private readonly drop = ({ dataTransfer }: DragEvent) => {
-    const attachmentPath = attachmentPathIn(dataTransfer);
-    for (const file of filesIn(dataTransfer)) this.attachPath(pathOf(file));
-    if (attachmentPath) this.attachPath(attachmentPath);
+  private readonly drop = (event: DragEvent) => {
+    const attachmentPath = attachmentPathIn(event.dataTransfer);
+    for (const file of filesIn(event.dataTransfer)) this.attachPath(pathOf(file), event);
+    if (attachmentPath) this.attachPath(attachmentPath, event);
   };
 
-  private attachPath(filePath: string | Promise<string>) {
+  private attachPath(filePath: string | Promise<string>, drop?: DragEvent) {
     const { headerMessageId } = this.props.draft;
-    Actions.addAttachment({ filePath, headerMessageId, onCreated: this.showInTextHere() });
+    Actions.addAttachment({ filePath, headerMessageId, onCreated: this.showInTextHere(drop) });
   }
 
   private attachCopiedPicture(picture: ReceivedPicture, contentId: string) {
@@ -411,8 +411,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   }
 
   /** A picture that was dropped or pasted belongs into the text, where the caret is now. */
-  private showInTextHere() {
-    const place = this.editor.current!.placeOfNextPicture();
+  private showInTextHere(drop?: DragEvent) {
+    const place = this.editor.current!.placeOfNextPicture(drop);
     return ({ id }: File) => {
       const { session } = this.props;
       const draft = session.draft();

@@ -68,8 +68,8 @@ export interface ComposerEditorHandle {
   /** Goes on there, on the next frame. */
   focusAt(caret: Point): void;
   removeQuotedText(): void;
-  /** Where the caret is now, for a picture that is still on its way. */
-  placeOfNextPicture(): PicturePlace | undefined;
+  /** Where the caret is now, or else where it is dropped, for a picture that is still on its way. */
+  placeOfNextPicture(drop?: DragEvent): PicturePlace | undefined;
   /** Shows an attached picture there, or else where the caret is. */
   insertInlineAttachment(file: Pick<File, 'contentId'>, place?: PicturePlace): void;
 }
@@ -234,7 +234,7 @@ function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
         return isInText(editor, caret) ? caret : endOfReply(editor);
       }),
     removeQuotedText: () => removeQuotedText(editor),
-    placeOfNextPicture: () => imageChanges.placeOfNext(editor),
+    placeOfNextPicture: drop => imageChanges.placeOfNext(editor, drop),
     insertInlineAttachment: (file, place) => {
       if (place) imageChanges.insertAt(editor, place, file);
       else imageChanges.insert(editor, file);

@@ -80,6 +80,35 @@ describe('a picture of the draft', () => {
     expect(text).toBe('<div>a[p0][p1]b[p2]cd</div>');
   });
 
+  it.each([
+    ['b', /^<div>a<\/div><div>b<img[^>]*><\/div><div>c<\/div><blockquote/],
+    // Beside the text
+    ['', /^<div>a<\/div><div>b<\/div><div>c<img[^>]*><\/div><blockquote/],
+  ])(
+    'stands where it is dropped before anybody has been in the text: %j',
+    async (line, written) => {
+      const text = '<div>a</div><div>b</div><div>c</div><blockquote>d</blockquote>';
+      await page.evaluate(each => tested.show(each), text);
+      const target = line
+        ? page.locator('[data-slate-editor]').getByText(line)
+        : page.locator('body');
+      const { x, y, height } = (await target.boundingBox())!;
+      await target.evaluate(
+        (element, [clientX, clientY]) => {
+          const { handle } = tested.shown;
+          const event = new DragEvent('drop', { clientX, clientY });
+          element.dispatchEvent(event);
+          handle!.insertInlineAttachment(
+            { contentId: 'p' },
+            handle!.placeOfNextPicture(event as never),
+          );
+        },
+        [x + 1, y + height / 2] as const,
+      );
+      expect(await html()).toMatch(written);
+    },
+  );
+
   it('is kept when the draft has no such file', async () => {
     await open('<img src="cid:gone" width="40">');
     expect(await page.locator('[data-slate-editor] img').count()).toBe(0);

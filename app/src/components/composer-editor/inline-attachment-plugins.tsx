@@ -1,4 +1,4 @@
-import { useContext } from 'react';
+import { useContext, type DragEvent } from 'react';
 import { Node, Range, type RangeRef } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { File } from '../../flux/models/file';
@@ -21,7 +21,7 @@ import {
   type NodeProps,
 } from './editor-plugin';
 import { insertInline } from './insert-inline';
-import { isQuoteNode } from './quoted-text';
+import { endOfReply, isQuoteNode } from './quoted-text';
 
 export const IMAGE_TYPE = 'image';
 
@@ -85,12 +85,24 @@ export interface PicturePlace {
   range: RangeRef;
 }
 
+/** Not between its words, which nobody sees well below what a composer shows meanwhile. */
+function endOfLineAt(editor: LiveEditor, drop: DragEvent): Range | undefined {
+  const at = ReactEditor.findEventRange(editor, drop, { suppressThrow: true });
+  const line = at && editor.above({ at, match: isLeafBlock });
+  // Below a signature, that can be a folded quote.
+  const isSeen = line && ReactEditor.toDOMNode(editor, line[0]).getClientRects().length > 0;
+  return isSeen ? editor.range(editor.end(line[1])) : undefined;
+}
+
 const lastPlaces = new WeakMap<LiveEditor, PicturePlace>();
 
 export const changes = {
-  /** Notes where the caret is: the person may write on before a picture is there that they have pasted. */
-  placeOfNext(editor: LiveEditor): PicturePlace | undefined {
-    const { selection } = editor;
+  /**
+   * Notes where the caret is: the person may write on before a picture is there that they have pasted. Who has not been
+   * in the text yet means the line on which they drop it.
+   */
+  placeOfNext(editor: LiveEditor, drop?: DragEvent): PicturePlace | undefined {
+    const selection = editor.selection ?? (drop && endOfLineAt(editor, drop));
     if (!selection) return undefined;
     const last = lastPlaces.get(editor);
     // Several at once stand one behind the other.
@@ -104,9 +116,9 @@ export const changes = {
   insertAt(editor: LiveEditor, place: PicturePlace, file: Pick<File, 'contentId'>): void {
     const { selection } = editor;
     const range = place.range.unref();
-    const isLeft = selection && range && !Range.equals(selection, range);
-    const caret = isLeft ? editor.rangeRef(selection) : null;
-    if (isLeft) editor.select(range);
+    const isElsewhere = range && !(selection && Range.equals(selection, range));
+    const caret = isElsewhere && selection ? editor.rangeRef(selection) : null;
+    if (isElsewhere) editor.select(range);
     changes.insert(editor, file);
     place.range = editor.rangeRef(editor.selection!, { affinity: 'backward' });
     const former = caret?.unref();
@@ -115,7 +127,7 @@ export const changes = {
 
   /** Puts a picture at the caret, or at the end of the text before it where none can stand. */
   insert(editor: LiveEditor, { contentId }: Pick<File, 'contentId'>): void {
-    const caret = editor.selection?.anchor ?? editor.start([]);
+    const caret = editor.selection?.anchor ?? endOfReply(editor);
     if (!canHoldImage(Node.parent(editor, caret.path))) {
       const [before] = editor.nodes({
         at: { anchor: editor.start([]), focus: caret },
