@@ -154,6 +154,7 @@ describe('SanitizeTransformer', () => {
     '<img srcset="https://x.example/a 1x" sizes="(max-width: 600px) 1px, 2px">',
     '<p style="background: u\\72l(https://x.example/a)">a</p>',
     '<p style="/* ((((((((( */ color: red">a</p>',
+    `<p style="background: url(https://x.example/it's(1).png); color: red">a</p>`,
   ])('leaves %j as it is', async html => {
     expect(await forMessage(html)).toBe(html);
   });
@@ -165,6 +166,7 @@ describe('SanitizeTransformer', () => {
     `<p style='--a: ${'["]"'.repeat(200)}'>a</p>`,
     `<p style="--a: u\\72l(a'); color: ${colors(40)}">a</p>`,
     `<p style="--a: url(a'); color: ${colors(40)}">a</p>`,
+    `<p style="--a: b-url(a${'('.repeat(9)})">a</p>`,
     `<p style-unread="color: ${colors(40)}">a</p>`,
     '<p style="column-count: 2">a</p>',
     '<p style="c\\6f lumns: 2">a</p>',

@@ -37,7 +37,13 @@ const MOST_OPEN = 100;
 /** Chromium also dies of a selector with some ten thousand parts that hold others. */
 const MOST_PARTS = 10_000;
 
-/** What may name an address: by escaped signs, "url" can be written in many ways. Quoted ones are like any function. */
+/**
+ * What any browser takes for an address, up to the first bracket that closes. Pictures are called "photo(1).png", and
+ * where somebody forgot the quotes only that one declaration is lost.
+ */
+const PLAIN_ADDRESS = String.raw`(?<![-\w#@\0\u0080-\uffff])url\((?![ \t\n\f\r]*["'])[^\\)]*(?:\\[^][^\\)]*)*\)?`;
+
+/** What else may name one: by escaped signs, "url" can be written in many ways. Quoted ones are like any function. */
 const ADDRESS = String.raw`(?:url|\\(?:[\da-f]{1,6}(?:\r\n|\s)?|[^])[-\w\u0080-\uffff]*)\((?![ \t\n\f\r]*["'])`;
 
 /**
@@ -49,6 +55,7 @@ const PIECES = new RegExp(
     String.raw`\/\*[^]*?(?:\*\/|$)`,
     String.raw`"[^"\\\n\r\f]*(?:\\(?:\r\n|[^])[^"\\\n\r\f]*)*"?`,
     String.raw`'[^'\\\n\r\f]*(?:\\(?:\r\n|[^])[^'\\\n\r\f]*)*'?`,
+    PLAIN_ADDRESS,
     String.raw`${ADDRESS}[^"'()\\{}[\]/]*(?:(?:\\[^]|\/(?!\*))[^"'()\\{}[\]/]*)*\)`,
     `(?<unclear>${ADDRESS})`,
     String.raw`\\[^]`,
