@@ -10,7 +10,7 @@ export function removeEndlessRules(owner: RuleOwner, message: Document): void {
     const rule = owner.cssRules[index]!;
     if (rule instanceof CSSStyleRule) {
       withoutColumns(rule.style);
-      while (rule.cssRules?.length) rule.deleteRule(rule.cssRules.length - 1);
+      if (rule.cssRules) removeRulesWithin(rule);
       const selector = withoutTexts(rule.selectorText);
       if (dependsOnPlaces(selector) || !hasTimeFor(selector, message)) owner.deleteRule(index);
     } else if (rule instanceof CSSKeyframesRule) {
@@ -20,6 +20,17 @@ export function removeEndlessRules(owner: RuleOwner, message: Document): void {
     } else if ('cssRules' in rule) {
       removeEndlessRules(rule as CSSGroupingRule, message);
     }
+  }
+}
+
+/** Leaves what a rule says for some windows, as in `p { @media print { color: red } }`: there is no selector in it. */
+function removeRulesWithin(owner: RuleOwner): void {
+  for (let index = owner.cssRules.length - 1; index >= 0; index--) {
+    const rule = owner.cssRules[index]!;
+    if (rule instanceof CSSMediaRule) removeRulesWithin(rule);
+    else if ('style' in rule && !('selectorText' in rule))
+      withoutColumns(rule.style as CSSStyleDeclaration);
+    else owner.deleteRule(index);
   }
 }
 

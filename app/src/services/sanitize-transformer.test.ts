@@ -129,6 +129,10 @@ describe('SanitizeTransformer', () => {
     ['', ':is(i ~ *) ~ * { color: red; }'],
     ['', 'p:has(i) { color: red; }'],
     ['p { color: red; }', 'p { color: red; & & { & & { color: red; } } }'],
+    [
+      'p { @media print { color: red; } }',
+      'p { @media print { color: red; columns: 2; & & { color: red; } } }',
+    ],
     ['', '@scope (p) { i { color: red; } }'],
     ['@media print { i { color: red; } }', '@media print { i { columns: 2; color: red; } }'],
     ['i { color: red; }', 'i { color: red; column-count: 2; -webkit-column-width: 1px; }'],
