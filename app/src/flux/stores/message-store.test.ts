@@ -66,8 +66,8 @@ const open = () => Object.keys(MessageStore.itemsExpandedState());
 it('shows answers below what they answer, and opens what is new', async () => {
   const answer = { draft: true, replyToHeaderMessageId: 'm2' };
   mail.persist(
-    ...[message('m1'), message('m2', { unread: true, body: undefined }), message('m3')],
-    ...[message('first try', answer), message('second try', answer), message('m4')],
+    ...[message('m1', { body: undefined }), message('m2', { unread: true, body: undefined })],
+    ...[message('m3'), message('first try', answer), message('second try', answer), message('m4')],
     ...[message('deleted-m5'), message('elsewhere', { threadId: 'u' })],
   );
   focus('t');
@@ -75,7 +75,8 @@ it('shows answers below what they answer, and opens what is new', async () => {
   await eventually(() => expect(MessageStore.itemsLoading()).toBe(false));
   expect(shown()).toEqual(['m1', 'm2', 'first try', 'second try', 'm3', 'm4']);
   expect(open()).toEqual(['m2', 'second try', 'm4']);
-  expect(fetched).toEqual(['m2', 'file of m2', 'file of second try', 'file of m4']);
+  // What the person sees comes first.
+  expect(fetched).toEqual(['m2', 'm1', 'file of m2', 'file of second try', 'file of m4']);
 
   Actions.toggleMessageIdExpanded('m4');
   Actions.toggleMessageIdExpanded('unknown');

@@ -246,9 +246,11 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     const missing = this.messages.filter(
       ({ id, body }) => typeof body !== 'string' && !this.requestedBodies.has(id),
     );
-    if (missing.length === 0) return;
     for (const { id } of missing) this.requestedBodies.add(id);
-    Actions.fetchBodies(missing);
+    const open = missing.filter(({ id }) => this.expanded.has(id));
+    const folded = missing.filter(({ id }) => !this.expanded.has(id));
+    // In this order: nobody is to wait for the texts of hundreds of older messages.
+    for (const messages of [open, folded]) if (messages.length > 0) Actions.fetchBodies(messages);
   }
 
   private fetchFilesOfExpanded(messages: readonly Message[]): void {
