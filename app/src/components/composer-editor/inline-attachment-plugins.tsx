@@ -90,7 +90,7 @@ function endOfLineAt(editor: LiveEditor, drop: DragEvent): Range | undefined {
   const at = ReactEditor.findEventRange(editor, drop, { suppressThrow: true });
   const line = at && editor.above({ at, match: isLeafBlock });
   // Below a signature, that can be a folded quote.
-  const isSeen = line && ReactEditor.toDOMNode(editor, line[0]).getClientRects().length > 0;
+  const isSeen = line && ReactEditor.resolveDOMNode(editor, line[0])?.getClientRects().length;
   return isSeen ? editor.range(editor.end(line[1])) : undefined;
 }
 
