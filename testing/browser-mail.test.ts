@@ -69,6 +69,17 @@ it('shows mail as it is on the server, and changes it there', async () => {
   await expect.poll(() => inReplica(page, 'SELECT threadId FROM EngineSearchRow')).toHaveLength(4);
 });
 
+it('hides the date below the buttons of a row also where the system replaces all colours', async () => {
+  const page = await browser.openPage();
+  await page.emulateMedia({ forcedColors: 'active' });
+  await row(page, 'Lunch').hover();
+  const buttons = row(page, 'Lunch').locator('.narrow-quick-actions');
+  await buttons.waitFor();
+  const color = await buttons.evaluate(element => getComputedStyle(element).backgroundColor);
+  // Not one with a part that is transparent.
+  expect(color).toMatch(/^rgb\(/);
+});
+
 it('takes back by a key what a key has moved', async () => {
   const page = await browser.openPage();
   await row(page, 'Invitation').click();
