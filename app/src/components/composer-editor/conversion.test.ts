@@ -80,6 +80,17 @@ it.each([
   expect(rewritten(written)).toBe(written);
 });
 
+it.each(['<blockquote>', '<div class="gmail_quote">'])(
+  'keeps what is quoted in %s in one piece when it has too many lines to be drawn',
+  quote => {
+    const lines = 'a<br>'.repeat(10_001);
+    const written = rewritten(`b${quote}${lines}`);
+    expect(written).toContain(lines);
+    expect(rewritten(written)).toBe(written);
+    expect([...Node.nodes(convertFromHTML(written) as unknown as Node)].length).toBeLessThan(20);
+  },
+);
+
 it.each([
   ['<b>a <i>x</i></b>', '<strong>a </strong><strong><em>x</em></strong>'],
   ['<b><b>x</b></b>', '<strong>x</strong>'],

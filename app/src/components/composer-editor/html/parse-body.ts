@@ -1,4 +1,5 @@
 import { harmlessMarkup } from '../../../services/harmless-markup';
+import { PAGE_CLASS } from '../../../services/message-page';
 import { isBlockLevel } from './block-elements';
 import { collapseWhitespace } from './collapse-whitespace';
 
@@ -14,6 +15,7 @@ export function parseBody(html: string, isKept: (element: Element) => boolean): 
   for (const element of all('meta, script, style, title')) element.remove();
   for (const element of all('[style]')) if (element.style.display === 'none') element.remove();
   for (const image of all('img')) if (isOnePixel(image)) image.remove();
+  for (const quote of all('blockquote, .gmail_quote')) if (isEndless(quote)) keepInOnePiece(quote);
   flatten(body, isKept);
   for (const end of all('pre br')) useLineFeed(end);
   collapseWhitespace(body, isKept);
@@ -29,6 +31,24 @@ export function parseBody(html: string, isKept: (element: Element) => boolean): 
     if (!isWithinKept(paragraph)) keepDistanceAfter(paragraph);
   }
   return body;
+}
+
+/** More than anybody would edit in a quote. The editor would take minutes to draw some ten thousand lines more. */
+const MOST_QUOTED = 10_000;
+
+function isEndless(quote: HTMLElement): boolean {
+  if (quote.getElementsByTagName('*').length <= MOST_QUOTED) return false;
+  if (quote.parentElement!.closest('blockquote, .gmail_quote')) return false;
+  // Otherwise each time that the draft is opened would add a piece around the last one.
+  return quote.querySelectorAll(`:not(.${PAGE_CLASS} *, table *)`).length > MOST_QUOTED;
+}
+
+/** As the quote of a whole page is kept. */
+function keepInOnePiece(quote: HTMLElement) {
+  const page = quote.ownerDocument.createElement('div');
+  page.className = PAGE_CLASS;
+  while (quote.firstChild) page.append(quote.firstChild);
+  quote.append(page);
 }
 
 /** Deeper than long conversations go. Reading and drawing some hundred more takes calls within calls without end. */
