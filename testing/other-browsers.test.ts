@@ -29,7 +29,8 @@ const LINES = [3, 30, 8];
 /** Hears what a message makes the browser ask for. */
 const requests: string[] = [];
 const stranger = createServer(({ url }, response) => {
-  requests.push(url!);
+  // Browsers ask each site for its icon, sooner or later.
+  if (url !== '/favicon.ico') requests.push(url!);
   response.end('<script>top.caught = "page"</script>');
 });
 
