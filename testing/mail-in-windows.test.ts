@@ -26,6 +26,8 @@ beforeAll(async () => {
   page.setDefaultTimeout(20_000);
   await show('split');
   await Promise.all(['Lunch', 'Report'].map(subject => row(subject).waitFor()));
+  // Some packages come seconds after the window, and with them the notice by which one takes something back.
+  await page.locator('.undo-redo-toast').waitFor({ state: 'attached' });
 });
 afterAll(() => running?.stop());
 
@@ -272,6 +274,7 @@ it('has the latest mail as soon as there is a network again', async () => {
 
 it('leaves unread what is marked so as soon as it opens', async () => {
   await row('Homecoming').click();
+  await opened('Homecoming');
   await page.keyboard.press('Shift+U');
   // By then it would count as read.
   await page.waitForTimeout(1500);

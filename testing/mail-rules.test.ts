@@ -57,6 +57,8 @@ beforeAll(async () => {
   page.setDefaultTimeout(20_000);
   const oldNews = page.locator('.thread-list .list-item', { hasText: 'Old news' });
   await oldNews.waitFor();
+  // The package that announces mail comes seconds after the window, together with this one.
+  await page.locator('.undo-redo-toast').waitFor({ state: 'attached' });
   // Mail that the sync engine finds at its first look into the folder is no news.
   await page.evaluate(() => (window as any).whenSyncComplete());
   await oldNews.click();
