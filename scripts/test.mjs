@@ -40,8 +40,8 @@ console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed === 0 ? 0 : 1;
 
 /**
- * The tests of the engine and the service wait for their pauses: a file of theirs needs half a processor.
- * Beside windows, which need more than one, they would have far fewer places.
+ * The tests of the engine and the service wait for their pauses: a file of theirs needs half a processor, one with
+ * windows more than one. Each group has its own places, so that neither waits for the other's.
  */
 function groupsOf(args) {
   if (args.length > 0) return [args];
@@ -57,8 +57,7 @@ function groupsOf(args) {
 async function runTests(args) {
   const failedFiles = [];
   let passedInFailedFiles = 0;
-  for (const group of groupsOf(args)) {
-    const first = await runVitest(group);
+  for (const first of await Promise.all(groupsOf(args).map(runVitest))) {
     passed += first.passed;
     failedFiles.push(...first.failedFiles);
     passedInFailedFiles += first.passedInFailedFiles;
