@@ -22,11 +22,15 @@ export function placeSpotlight(x: number, y: number, control: Rectangle): void {
   backdrop.style.clipPath = `polygon(evenodd, ${edges.join(', ')})`;
 }
 
+let fadingIn = 0;
+
 export function showBackdrop(): void {
   if (!backdrop.isConnected) document.body.append(backdrop);
-  requestAnimationFrame(() => backdrop.classList.add('visible'));
+  fadingIn = requestAnimationFrame(() => backdrop.classList.add('visible'));
 }
 
 export function hideBackdrop(): void {
+  // Whoever presses the control at once would be left with a dark window in which nothing can be clicked.
+  cancelAnimationFrame(fadingIn);
   backdrop.classList.remove('visible');
 }
