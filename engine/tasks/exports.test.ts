@@ -69,18 +69,18 @@ describe('a folder', () => {
   it('reaches its reader whole and in order, through a crash and past a broken message', async () => {
     const subjects = Array.from({ length: 300 }, (_, index) => `Message ${index}`);
     const { engine, fields } = await startWith(subjects);
-    // The line breaks in the midst of the export, and stays away until the engine has crashed.
+    // So slow that the line breaks in the midst of the export. It stays away until the engine has crashed.
     const { network } = bed.server.imap;
-    network.latency = 300;
-    network.cutAfter(40_000);
-    network.offline = true;
+    network.down.bytesPerSecond = 50_000;
     const id = engine.queue('GetManyRFC2822Task', { ...fields, format: 'mbox' });
     const countsOf = ({ progress }: TaskJSON) => progress as { exported: number; total: number };
     const { exported } = countsOf(
       await engine.waitForObject('Task', task => countsOf(task)?.exported > 0),
     );
+    network.offline = true;
+    network.cut();
     await engine.kill('SIGKILL');
-    network.latency = 0;
+    network.down.bytesPerSecond = Infinity;
     network.offline = false;
     expect(exported).toBeLessThan(299);
 
