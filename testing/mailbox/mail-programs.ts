@@ -85,10 +85,10 @@ const styles: Readonly<Record<MailProgram, Style>> = {
     const font = 'font-size:11.0pt;font-family:&quot;Calibri&quot;,sans-serif';
     const own = text
       .split('\n')
-      .map(
-        line =>
-          `<p class="MsoNormal"><span style="${font}">${escapeHtml(line) || '&nbsp;'}</span></p>`,
-      )
+      .map(line => {
+        const content = `<p class="MsoNormal"><span style="${font}">${marked(line) || '&nbsp;'}</span></p>`;
+        return line.startsWith('- ') ? tableOf(content) : content;
+      })
       .join('\r\n');
     const page = (content: string) =>
       '<html><head><meta http-equiv="Content-Type" content="text/html; charset=utf-8"><style><!--\r\n' +
@@ -138,6 +138,16 @@ const styles: Readonly<Record<MailProgram, Style>> = {
     return { text: `${wrap(text)}\n\n${attribution(answered, language)}\n${quote(answered.text)}` };
   },
 };
+
+/** Office programs give figures their own name for black, and people mark there in yellow what is to be answered. */
+const marked = (line: string) =>
+  escapeHtml(line)
+    .replace(/[^.!?]+\?/g, '<span style="background:yellow;mso-highlight:yellow">$&</span>')
+    .replace(/\d[\d.:,]*\d/g, '<span style="color:windowtext">$&</span>');
+
+const tableOf = (content: string) =>
+  '<table class="MsoTableGrid" border="1" cellspacing="0" cellpadding="0" style="border-collapse:collapse;border:none"><tr>' +
+  `<td valign="top" style="border:solid windowtext 1.0pt;padding:0cm 5.4pt 0cm 5.4pt">${content}</td></tr></table>`;
 
 /** The line above a quotation, as programs in these languages write it. */
 function attribution({ from, date }: Pick<Earlier, 'from' | 'date'>, language: Language): string {
