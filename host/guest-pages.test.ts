@@ -96,7 +96,10 @@ it('shows a page that sees nothing of ours, and tells what it does', async () =>
 
 it('lets people sign in, for as long as the page is there', async () => {
   const news = await visit(`${site}/sign-in`, ({ type }) => type === 'says');
-  expect(news).toContainEqual({ type: 'says', text: 'came with form=1; seen=yes; session=1' });
+  const said = news.flatMap(event => (event.type === 'says' ? event.text : []));
+  // Whatever was set within the same moment comes in any order.
+  const cookies = said.map(text => text.replace('came with ', '').split('; ').sort());
+  expect(cookies).toEqual([['form=1', 'seen=yes', 'session=1']]);
   const pages = news.flatMap(event => (event.type === 'navigated' ? event.url : []));
   expect(pages).toEqual([`${site}/sign-in`, `${site}/account`]);
 });

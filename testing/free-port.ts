@@ -1,16 +1,8 @@
 import { randomInt } from 'node:crypto';
-import { once } from 'node:events';
-import { createServer, type AddressInfo } from 'node:net';
+import { createServer } from 'node:net';
 
-/** For a program that must be told its port. Nobody else is likely to take it meanwhile. */
-export async function findFreePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
-  server.close();
-  await once(server, 'close');
-  return port;
-}
+/** For a program that must be told its port. */
+export const findFreePort = () => findFreePorts([0]);
 
 /**
  * For a program that listens at several ports, which lie at fixed distances from the first. Not among

@@ -35,7 +35,7 @@ it('tells when Gmail has had enough of this account, and leaves it alone until t
   fillLabels('First');
   gmail.throttled = /SELECT/;
   const engine = await bed.start();
-  expect(await refusals(0)).toBeLessThan(10);
+  expect(await refusals(0)).toBeLessThan(LABELS / 2);
   await expect.poll(isToldOf(engine), SOON).toBe(true);
 
   // Everything is listed, and then the first texts are asked for.
@@ -45,7 +45,7 @@ it('tells when Gmail has had enough of this account, and leaves it alone until t
   gmail.throttled = undefined;
   engine.send({ type: 'wake-workers' });
   await expect.poll(() => gmail.throttled, SOON).toBeDefined();
-  expect(await refusals()).toBeLessThan(10);
+  expect(await refusals()).toBeLessThan(LABELS / 2);
 
   bed.server.imap.network.beforeCommand = undefined;
   gmail.throttled = undefined;
@@ -55,6 +55,6 @@ it('tells when Gmail has had enough of this account, and leaves it alone until t
   fillLabels('Second');
   gmail.throttled = /SELECT/;
   engine.send({ type: 'wake-workers' });
-  expect(await refusals()).toBeLessThan(10);
+  expect(await refusals()).toBeLessThan(LABELS / 2);
   await expect.poll(isToldOf(engine), SOON).toBe(true);
 }, 180_000);
