@@ -12,9 +12,6 @@ import {
   emailsHaveSameDomain,
 } from './utils/email-addresses';
 
-/** Harvested from mail, or from an address book on a server. */
-export type ContactSource = 'mail' | 'carddav' | 'gpeople';
-
 const attributes = {
   ...Model.attributes,
   name: Attributes.String({ modelKey: 'name' }),
