@@ -159,7 +159,6 @@ async function client(folder) {
 
 const programs = {
   'app/src/browser/run-application.ts': 'run-application.js',
-  'app/src/browser/style-inliner-worker.ts': 'style-inliner-worker.js',
   'app/src/browser/mbox-export-worker.ts': 'mbox-export-worker.js',
   'app/src/browser/quick-preview-worker.ts': 'quick-preview-worker.js',
   'host/database/reader.ts': 'host/database-reader.js',

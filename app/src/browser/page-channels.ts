@@ -12,7 +12,6 @@ import { MboxExports } from './mbox-exports';
 import { relayBetweenWindows } from './relay-channels';
 import { QuickPreview } from './quick-preview';
 import { SignInLoopback } from './sign-in-loopback';
-import { StyleInliner } from './style-inliner';
 import { createThemeErrorBox } from './theme-errors';
 import {
   answerQuenbyWindowsNow,
@@ -56,14 +55,6 @@ export function answerPages(application: Application) {
   );
   const showThemeError = createThemeErrorBox(application);
   on('encountered-theme-error', (_window, error) => showThemeError(error));
-
-  const inliner = new StyleInliner(application.options.resourcePath);
-  on('inline-style-parse', async (window, { html, key }) =>
-    window.send('inline-styles-result', { html: await inliner.inline(html), key }),
-  );
-  answerQuenbyWindowsNow(host, 'inline-style-parse', (_window, { html }) =>
-    inliner.inlineNow(html),
-  );
 
   const exports = new MboxExports(application.options.resourcePath, path =>
     host.files.checkWriting(path),

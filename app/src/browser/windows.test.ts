@@ -180,23 +180,6 @@ it('asks before it starts anew with settings that have no account', async () => 
   await press(await client.dialog('Start Quenby with debug settings?'), 'Cancel');
 });
 
-it('moves the rules of style sheets into a message, at once or beside other work', async () => {
-  const html = '<style>p{color:red}</style><p>x</p>';
-  const inlined = '<p style="color: red;">x</p>';
-  const answers = await main.evaluate(async text => {
-    const host = window.quenbyHost!;
-    const later = () => {
-      const answer = new Promise(resolve => host.on('inline-styles-result', resolve));
-      host.send('inline-style-parse', { html: text, key: 'k' });
-      return answer;
-    };
-    const now = host.sendSync('inline-style-parse', { html: text, key: '' });
-    return [now, await later(), await later()];
-  }, html);
-  const answer = { html: inlined, key: 'k' };
-  expect(answers).toEqual([inlined, answer, answer]);
-});
-
 it('asks about a crashed window, and loads the main window again without asking', async () => {
   await send(main, 'command', 'application:show-tasks');
   const tasks = await client.window('tasks');

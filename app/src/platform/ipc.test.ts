@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BrowserIpcBus } from './browser-ipc-bus';
 import type { PageHost } from './host-page';
-import * as inlining from './inline-styles';
 import { HostIpc, type IpcBridge } from './ipc';
 
 let deliver: (channel: string, ...args: unknown[]) => void;
@@ -81,17 +80,6 @@ describe('the main process that a browser lacks', () => {
     });
     for (const text of ['999+', '', '12', 'none']) browser().send('set-badge-value', text);
     expect(badge).toEqual([999, null, 12, null]);
-  });
-
-  it('moves style sheets into their elements, but answers not before the sender listens', async () => {
-    vi.spyOn(inlining, 'inlineStyles').mockImplementation(html => `${html}!`);
-    const bus = browser();
-    bus.send('inline-style-parse', { html: '<b>', key: 'k' });
-    const answer = await new Promise(resolve =>
-      bus.on('inline-styles-result', (_event, result) => resolve(result)),
-    );
-    expect(answer).toEqual({ html: '<b>!', key: 'k' });
-    expect(bus.sendSync('inline-style-parse', { html: '<i>', key: '' })).toBe('<i>!');
   });
 
   it('drops what only a desktop can do, and answers null to what it does not know', async () => {

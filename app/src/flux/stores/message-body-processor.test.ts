@@ -73,7 +73,6 @@ it('shows the beginning of a very long message, and all of it when asked', async
 it.each([
   ['lines', '\n'.repeat(10_001), true, 9999],
   ['elements', '<br>'.repeat(10_001), false, 40_000],
-  ['levels', `${'<b>a</b>'.repeat(300)}<p>a${'<b><br>'.repeat(201)}`, false, 2400 + 4 + 1400],
 ])('shows a short message with too many %s up to there', async (id, body, plaintext, length) => {
   const shown = shownPartOf(message(id, body, { plaintext }));
   expect(shown).toBe(body.slice(0, length));

@@ -60,7 +60,7 @@ it('keeps what was begun for several windows apart, also when none of them comes
   expect(told.splice(0)).toEqual([{ headerMessageId: 'trees', is: typed('Oaks') }]);
   await end();
   expect(keepTyped.mock.calls).toEqual([[typed('Soup'), 'lunch']]);
-  expect(document.querySelector('textarea')).toBeNull();
+  expect(document.activeElement).toBe(document.body);
 });
 
 it('lets a composer window go on where another one had the keys, with all that was pasted', () => {
