@@ -23,7 +23,7 @@ export interface DragConfig {
 }
 
 export const DEFAULT_DRAG_CONFIG: DragConfig = {
-  dragThreshold: 5,
+  dragThreshold: 16,
   snapInterval: 900,
   edgeZoneSize: 12,
   minDuration: 900,
