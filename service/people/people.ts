@@ -48,11 +48,6 @@ export class People {
     );
   }
 
-  isNameOfAnother(name: string, id: string): boolean {
-    const query = `SELECT 1 FROM Person WHERE trim(firstName || ' ' || lastName) = ? AND id != ?`;
-    return this.database.get(query, name, id) !== undefined;
-  }
-
   /** Prepares a new person, or a new password for a known one. Nothing is stored before the result runs. */
   async prepare(emailAddress: string, password: string, name = ''): Promise<() => Person> {
     const address = emailAddress.trim();
