@@ -64,6 +64,7 @@ export class TokenizingContenteditable extends Component<TokenizingContenteditab
           className="layer layer-text"
           contentEditable="plaintext-only"
           suppressContentEditableWarning
+          translate="no"
           spellCheck
           role={role}
           aria-label={this.props['aria-label']}
