@@ -20,6 +20,7 @@ vi.mock('quenby-component-kit', () => ({
   RetinaImg: Object.assign(() => null, { Mode: {} }),
   pressable: (onClick: () => void) => ({ onClick }),
   useStores: (_stores: unknown, read: () => unknown) => read(),
+  useWrittenDates() {},
 }));
 afterEach(removeRendered);
 

@@ -12,7 +12,7 @@ vi.mock('quenby-exports', async () => ({
 vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../src/components/mail-label')),
   ...(await import('../../../src/components/retina-img')),
-  useSetting: () => false,
+  useWrittenDates() {},
 }));
 
 const snoozed = new Folder({ id: 'f', role: 'snoozed', path: 'Quenby/Snoozed' });
