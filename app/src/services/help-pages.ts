@@ -4,7 +4,13 @@ import { shellBridge } from '../platform/shell-bridge';
 
 /** The pages of `docs/help`, by the names of their files. They come with the program. */
 export type HelpPage =
-  'index' | 'first-steps' | 'search' | 'templates' | 'default-mail-client' | 'activity';
+  | 'index'
+  | 'first-steps'
+  | 'search'
+  | 'templates'
+  | 'good-to-know'
+  | 'default-mail-client'
+  | 'activity';
 
 /** Shows it in the person's browser. */
 export function openHelp(page: HelpPage): void {
