@@ -17,8 +17,6 @@ const HEIGHT_WITH_NOTE = '90px';
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
 const named = (id: string) => document.getElementById(id)!;
 
-for (const time of all('.message-time')) time.textContent = time.title;
-
 if (document.querySelector('.message-item-wrap.collapsed, .minified-bundle')) {
   named('print-note').hidden = false;
   named('print-header-spacing').style.height = HEIGHT_WITH_NOTE;
