@@ -104,7 +104,6 @@ function completeWrittenMail(mail: LocalMail): void {
         headerMessageId: hMsgId,
         id,
         date,
-        isWhole: true,
         isMarked: false,
       };
       if (!known.has(id)) sentMail.add({ ...sent, draft });

@@ -25,8 +25,6 @@ export async function requireStanding(
   decided: DecidedDraft,
   patience?: number,
 ): Promise<void> {
-  // Some of its recipients have got it from here before, and it is left for the others.
-  if (engine.sentMail.hasReachedSome(draft.hMsgId)) return;
   let isMissing = false;
   const start = performance.now();
   // Also where the first look has taken as long.
@@ -52,7 +50,6 @@ export async function requireNeverSent(
   draft: WrittenDraft,
   patience: number,
 ): Promise<void> {
-  if (engine.sentMail.hasReachedSome(draft.hMsgId)) return;
   const verdict = await answerInTime(engine, () => verdictOnSent(engine, draft), patience);
   if (typeof verdict === 'object') throw new NotFromHere(verdict);
 }

@@ -68,7 +68,6 @@ export async function findLeftSince(
   decided: DecidedDraft,
 ): Promise<Said> {
   const { hMsgId } = draft;
-  if (engine.sentMail.hasReachedSome(hMsgId)) return 'nothing';
   const since = new Date(decided.at - CLOCKS_DIFFER_BY);
   try {
     const sent = await inFolder(engine, 'sent', open => copiesIn(open, hMsgId, since));
