@@ -37,7 +37,6 @@ export function OnboardingRoot() {
   }));
   const pages = useLeavingItems([{ key: page }], FADE_MS);
   useEffect(() => {
-    AppEnv.center();
     AppEnv.displayWindow();
   }, []);
   return (
