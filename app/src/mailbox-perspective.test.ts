@@ -137,6 +137,7 @@ describe('a list', () => {
     ['starred ben', 'a'],
     ['unread ben-inbox ben-trash', 'a'],
     ['nothing', ''],
+    ['ben-sent', 'b c', '1'],
     ['ben-sent', 'c b', '3'],
     ['ben-inbox ann-inbox', 'a b e', '0'],
     ['starred ann ben', 'e a', '0'],
