@@ -155,6 +155,22 @@ describe('an account that is added', () => {
     });
   });
 
+  it.each([
+    ['leaves one alone that the person has set up', { dav_url: 'https://dav.example' }, 'own'],
+    ['signs in anew where the service was before', { mail_only: true }, 'of the service'],
+  ])('from the hosted service %s', async (_case, more, password) => {
+    const settings = { imap_host: 'own.example', ...more };
+    await open([record(ben), { ...record(ann), settings }]);
+    page.secrets['ann@example.org-imap'] = 'own';
+    const hosted = { imap_host: 'mail.kestova.example', mail_only: true };
+    const secret = { imap_password: 'of the service' };
+    await AccountStore.addAccount(
+      new Account({ ...ann, id: 'x', settings: { ...hosted, ...secret } }),
+    );
+    expect(stored()[1]!.settings).toEqual(password === 'own' ? settings : hosted);
+    expect(page.secrets['ann@example.org-imap']).toBe(password);
+  });
+
   it('comes into view in the main window: at once, and when its folders are known', async () => {
     const { installHub } = await import('../../global/hub');
     let foldersAreKnown = () => {};

@@ -3,6 +3,10 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { localized } from '../../intl';
 import { KeyManager } from '../../key-manager';
 import { ipcBridge } from '../../platform/ipc';
+import {
+  isKestovaHosted,
+  isSetUpByService,
+} from '../../services/hosted-mailboxes/is-kestova-hosted';
 import { withdrawRules } from '../../sieve/withdraw-rules';
 import { Actions } from '../actions';
 import { Account } from '../models/account';
@@ -140,18 +144,26 @@ class MailAccounts extends QuenbyStore {
     throw new Error('AccountStore.current() has been deprecated.');
   }
 
-  /** Takes an account with its passwords, which go to the secrets. An account known is signed in again. */
+  /**
+   * Takes an account with its passwords, which go to the secrets. An account known is signed in again. Only the hosted
+   * service leaves one alone that the person has set up: its own server may have their calendars and contacts.
+   */
   async addAccount(account: Account): Promise<void> {
     if (!(account instanceof Account) || !account.emailAddress || !account.provider) {
       throw new Error(`Returned account data is invalid: ${jsonWithoutSecrets(account)}`);
     }
+    const address = account.emailAddress.toLowerCase();
+    const isSame = (one: Account) =>
+      one.id === account.id || one.emailAddress.toLowerCase() === address;
+    this.read();
+    const former = this._accounts.find(isSame);
+    // Before the service's password takes the place of the person's own.
+    if (former && isKestovaHosted(account) && !isSetUpByService(former)) return;
+
     const added = await KeyManager.extractAndStoreAccountSecrets(account);
     this.load();
-    const { id, name, authedAt, emailAddress, settings } = added;
-    const address = emailAddress.toLowerCase();
-    const known = this._accounts.find(
-      one => one.id === id || one.emailAddress.toLowerCase() === address,
-    );
+    const { name, authedAt, emailAddress, settings } = added;
+    const known = this._accounts.find(isSame);
     if (known) {
       const syncState = Account.SYNC_STATE_OK;
       Object.assign(known, { syncState, name, authedAt, emailAddress, settings });

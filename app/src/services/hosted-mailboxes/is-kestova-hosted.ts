@@ -7,3 +7,8 @@ export function isKestovaHosted({ settings }: Pick<Account, 'settings'>): boolea
   // A service on this machine shares its name with every other mail server and bridge there.
   return !KESTOVA_MAIL || Number(settings.imap_port) === KESTOVA_MAIL.imapPort;
 }
+
+/** Also where the service has moved since, and the account does not know it yet. */
+export function isSetUpByService(account: Pick<Account, 'settings'>): boolean {
+  return account.settings['mail_only'] === true || isKestovaHosted(account);
+}

@@ -18,6 +18,7 @@ it.each([
   ['one that has changed its address', [ann], { 1: 'a' }, [hosted('a', 'anna@example.org')], {}],
   ['one that was added without a link', [ann], {}, [hosted('ann')], { link: ['1 ann'] }],
   ['one set up by hand', [local('1', 'ann@example.org', false)], {}, [hosted('ann')], {}],
+  ['one set up by hand since', [local('1', 'ann@example.org', false)], { 1: 'ann' }, [], {}],
   ['one that the person has removed here', [], {}, [hosted('unwanted')], {}],
   ['accounts that never were the service’s', [ann, local('2', 'b@x.org', false)], {}, [], {}],
 ])('plans for %s', (_case, accounts, links, server, expected) => {

@@ -45,6 +45,7 @@ export function planSync(
       .filter(({ mailbox, known }) => !known && !removed.includes(mailbox.accountId))
       .map(({ mailbox }) => mailbox),
     remove: local
+      .filter(({ kestovaHosted }) => kestovaHosted)
       .map(({ id }) => id)
       .filter(id => linked[id] !== undefined && !serverIds.has(linked[id])),
   };
