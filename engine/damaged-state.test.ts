@@ -14,10 +14,10 @@ afterEach(() => rm(folder, { recursive: true }));
 
 it('keeps what lies before and behind the damage', async () => {
   const path = join(folder, 'account.state');
-  const whole = await StateFile.open(path, tables);
+  const whole = await StateFile.open(path, [...tables, ['Note', 'isOdd', 'INTEGER']]);
   whole.write(() => {
     for (let id = 1; id <= ROWS; id++) {
-      whole.run('INSERT INTO Note VALUES (?, ?)', id, JSON.stringify(['x'.repeat(300)]));
+      whole.run('INSERT INTO Note (id, text) VALUES (?, ?)', id, JSON.stringify(['x'.repeat(300)]));
     }
   });
   whole.close();
@@ -26,7 +26,12 @@ it('keeps what lies before and behind the damage', async () => {
   await file.write(Buffer.alloc(3 * PAGE, 0x5a), 0, undefined, middle);
   await file.close();
 
-  const remains = await StateFile.open(path, tables);
+  // Another version of the program is the first to see the damage.
+  const remains = await StateFile.open(path, [
+    'CREATE TABLE IF NOT EXISTS New (id INTEGER PRIMARY KEY)',
+    ...tables,
+    ['Note', 'writtenBy', 'TEXT'],
+  ]);
   const { first, last, count } = remains.get<Record<string, number>>(
     'SELECT MIN(id) AS first, MAX(id) AS last, COUNT(*) AS count FROM Note',
   )!;

@@ -36,35 +36,42 @@ export function takeOverRows(sqlite: Sqlite.Database, path: string): boolean {
     .pluck()
     .all() as string[];
   for (const table of tables) {
-    const keys = sqlite
-      .prepare('SELECT name FROM pragma_table_info(?) WHERE pk > 0 ORDER BY pk')
-      .pluck()
-      .all(table) as string[];
+    const columns = sqlite
+      .prepare('SELECT name, pk FROM pragma_table_info(?) ORDER BY pk')
+      .all(table) as Column[];
+    const keys = columns.filter(({ pk }) => pk > 0).map(({ name }) => name);
     // What lies behind the damage is reached from the other end.
     for (const direction of ['ASC', 'DESC']) {
       const order = keys.map(key => `${key} ${direction}`).join();
-      if (copyRows(damaged, sqlite, table, order)) break;
+      if (copyRows(damaged, sqlite, { table, columns, order })) break;
     }
   }
   damaged.close();
   return true;
 }
 
+/** `pk`: its place in the table's key, or 0. */
+interface Column {
+  readonly name: string;
+  readonly pk: number;
+}
+
 /** False when the damage has ended it. */
 function copyRows(
   from: Sqlite.Database,
   to: Sqlite.Database,
-  table: string,
-  order: string,
+  { table, columns, order }: { table: string; columns: readonly Column[]; order: string },
 ): boolean {
   try {
+    // Another version of the program may have written it, with other tables and columns.
+    if (!from.prepare('SELECT 1 FROM sqlite_master WHERE name = ?').get(table)) return true;
     const rows = from.prepare(`SELECT * FROM ${table} ORDER BY ${order}`).iterate();
     for (const row of rows as Iterable<Record<string, unknown>>) {
-      const columns = Object.keys(row);
       if (!Object.values(row).every(isReadable)) continue;
-      const marks = columns.map(() => '?').join();
-      to.prepare(`INSERT OR IGNORE INTO ${table} (${columns.join()}) VALUES (${marks})`).run(
-        ...Object.values(row),
+      const names = columns.map(({ name }) => name).filter(name => name in row);
+      const marks = names.map(() => '?').join();
+      to.prepare(`INSERT OR IGNORE INTO ${table} (${names.join()}) VALUES (${marks})`).run(
+        ...names.map(name => row[name]),
       );
     }
     return true;
