@@ -7,7 +7,10 @@ import {
   areSameObstacles,
   type Obstacles,
 } from '../../app/src/flux/models/obstacles';
-import { DAMAGED_DATABASE } from '../../app/src/utils/damaged-database';
+import {
+  DAMAGED_DATABASE,
+  DATABASE_OF_ANOTHER_VERSION,
+} from '../../app/src/utils/damaged-database';
 import { hasNoRoom } from '../../engine/database/sqlite-file';
 import type { MessageJSON, TaskJSON, ThreadJSON } from '../../engine/model-json';
 import { engineAccount } from '../mailboxes/engine-account';
@@ -28,9 +31,6 @@ const LONGEST_PAUSE = 15 * MINUTE;
 
 /** The engine's word for a login that was refused. Trying again at once would only lock the person out. */
 const REFUSED_LOGIN = 'ErrorAuthentication';
-
-/** The engine's words for a database of a later version, from which the service's keeper has gone back. */
-const NEWER_DATABASE = /newer version/;
 
 /** Drafts, and what has just come in, with or without its text. */
 const SPECIAL_MESSAGES = /"(draft|headersSyncComplete|fullSyncComplete)":true/;
@@ -323,7 +323,7 @@ export class MailboxEngine {
       if (this.isNeeded && !this.service.isEnding) this.start();
       return;
     }
-    if (DAMAGED_DATABASE.test(end.error) || NEWER_DATABASE.test(end.error))
+    if (DAMAGED_DATABASE.test(end.error) || DATABASE_OF_ANOTHER_VERSION.test(end.error))
       await this.removeDatabase();
     if (Date.now() - startedAt > LONGEST_PAUSE) this.failures = 0;
     const pause = Math.min(FIRST_PAUSE * 2 ** this.failures++, LONGEST_PAUSE);

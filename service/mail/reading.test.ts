@@ -177,7 +177,7 @@ it('reads a mailbox anew that a newer version had, and says in its log what was 
   bed.mail.deliver('ann@example.org', letter('After the way back'));
   await snapshotWith(bed.ann, 'After the way back');
   expect(bed.output).toContain(
-    'ann@example.org: The local database was written by a newer version',
+    'ann@example.org: The local database was written by another version',
   );
 });
 

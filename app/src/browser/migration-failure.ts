@@ -1,5 +1,6 @@
 import type { HostDialogs } from '../../../host/contract';
 import { localized } from '../intl';
+import { DATABASE_OF_ANOTHER_VERSION } from '../utils/damaged-database';
 
 /** With less room in bytes, not even a sound database opens. */
 const LEAST_ROOM = 1_000_000;
@@ -11,6 +12,8 @@ export async function wantsRebuild(
   roomOnDisk: number,
 ): Promise<boolean> {
   const text = String(error);
+  // Nothing else helps, and it loses nothing.
+  if (DATABASE_OF_ANOTHER_VERSION.test(text)) return true;
   const box = { type: 'warning', cancelId: 0 } as const;
   if (text.includes('ENOENT')) {
     await dialogs.messageBox({

@@ -13,6 +13,7 @@ import {
 } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import {
   CONFIG_WITH_ACCOUNT,
@@ -277,14 +278,22 @@ it('tells that the engine takes long, and what has gone wrong in the end', async
   await other.remove();
 });
 
-it('builds a broken mail database anew when it may', async () => {
+it.each(['broken', 'newer'])('builds a %s mail database anew', async kind => {
   const database = join(configDir, 'larchfield.db');
   await mkdir(configDir, { recursive: true });
-  await writeFile(database, 'This is no database.'.repeat(1000));
-  await writeFile(`${database}-wal`, 'left behind');
+  if (kind === 'broken') {
+    await writeFile(database, 'This is no database.'.repeat(1000));
+    await writeFile(`${database}-wal`, 'left behind');
+  } else {
+    const newer = new Sqlite(database);
+    newer.pragma('user_version = 1000');
+    newer.close();
+  }
   const first = await startClient(options());
-  const dialog = await first.dialog('We encountered a problem with your local email database.');
-  await press(dialog, 'Rebuild');
+  if (kind === 'broken') {
+    const dialog = await first.dialog('We encountered a problem with your local email database.');
+    await press(dialog, 'Rebuild');
+  }
   expect(await first.ended).toBe(0);
 
   const successor = await attachToClient(configDir);
