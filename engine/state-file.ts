@@ -2,7 +2,7 @@ import { chmodSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { checkWhole, forgetDamaged, setAside, takeOverRows } from './damaged-state';
-import { isBusy, isDamage, SqliteFile } from './database/sqlite-file';
+import { isBusy, isDamage, makeTables, SqliteFile, type Tables } from './database/sqlite-file';
 
 const BETWEEN_TRIES = 50;
 
@@ -25,12 +25,8 @@ const [COMPLETE, REMAINS] = [1, 2];
  * of the rest; see `completeState`.
  */
 export class StateFile extends SqliteFile {
-  /** Waits for a former engine of the account to end. `tables`: what creates the missing tables. */
-  static async open(
-    path: string,
-    tables: readonly string[],
-    patience = 60_000,
-  ): Promise<StateFile> {
+  /** Waits for a former engine of the account to end. */
+  static async open(path: string, tables: Tables, patience = 60_000): Promise<StateFile> {
     const deadline = performance.now() + patience;
     let hasSetAside = false;
     for (;;) {
@@ -44,7 +40,7 @@ export class StateFile extends SqliteFile {
         sqlite.exec('BEGIN EXCLUSIVE');
         checkWhole(sqlite);
         const isNew = sqlite.prepare('SELECT 1 FROM sqlite_master').get() === undefined;
-        for (const table of tables) sqlite.exec(table);
+        makeTables(sqlite, tables);
         if (isNew && takeOverRows(sqlite, path)) sqlite.pragma(`user_version = ${REMAINS}`);
         sqlite.exec('COMMIT');
         forgetDamaged(path);

@@ -2,6 +2,7 @@ import { toldNewsTables } from './bodies/told-news';
 import { davStateTables } from './dav/dav-tables';
 import { draftTables } from './drafts/stored-drafts';
 import { folderExportTables } from './exports/export-notes';
+import type { Tables } from './database/sqlite-file';
 import { chosenRoleTables } from './folders/chosen-roles';
 import { newIdTables } from './folders/new-ids';
 import { metadataTables } from './metadata/stored-metadata';
@@ -17,7 +18,7 @@ import { storedTaskTables } from './tasks/stored-tasks';
 import { trackingTables } from './tracking/reading-results';
 
 /** All that is kept in an account's state file; each part of the engine describes its own. */
-export const stateTables: readonly string[] = [
+export const stateTables: Tables = [
   ...storedTaskTables,
   ...heldLetterTables,
   ...chosenRoleTables,

@@ -1,28 +1,34 @@
 import { chmodSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
-import { hasNoRoom, SqliteFile, type Value } from '../engine/database/sqlite-file';
+import {
+  hasNoRoom,
+  makeTables,
+  SqliteFile,
+  type Tables,
+  type Value,
+} from '../engine/database/sqlite-file';
 import type { DataFolder } from './data-folder';
 import { fileTokenTables } from './files/file-tokens';
 import { publishedRuleTables } from './filters/published-rules';
 import { rulesToEndTables } from './filters/rules-to-end';
 import { mailRuleTables } from './following/mail-rule-lists';
 import { settingTables } from './following/setting-keys';
-import { devicePasswordColumns, devicePasswordTables } from './gateway/device-passwords';
+import { devicePasswordTables } from './gateway/device-passwords';
 import { acceptedMessageTables } from './mail/accepted-messages';
-import { mailboxColumns, mailboxTables } from './mailboxes/mailboxes';
+import { mailboxTables } from './mailboxes/mailboxes';
 import { claimTables } from './moments/claims';
 import { newsletterTables } from './newsletter/newsletter';
 import { personTables } from './people/people';
 import { secondFactorTables } from './people/second-factors';
-import { sessionColumns, sessionTables } from './people/sessions';
+import { sessionTables } from './people/sessions';
 import { portalTables } from './portal/portal-visits';
-import { pushColumns, pushTables, pushTriggers } from './push/push-subscriptions';
+import { pushTables } from './push/push-subscriptions';
 import { scheduleTables } from './schedules/schedules';
 import { signInCodeTables } from './sign-in/sign-in-codes';
 import { toldMetadataTables } from './tracking/told-metadata';
 
 /** Each subject keeps its own tables, and names them here. */
-const tables: readonly string[] = [
+const tables: Tables = [
   ...personTables,
   ...secondFactorTables,
   ...sessionTables,
@@ -43,16 +49,6 @@ const tables: readonly string[] = [
   ...rulesToEndTables,
 ];
 
-/** Those that have come to a table later, by table and name: making a table that is there adds none. */
-const columns: readonly AddedColumn[] = [
-  ...devicePasswordColumns,
-  ...mailboxColumns,
-  ...pushColumns,
-  ...sessionColumns,
-];
-
-export type AddedColumn = readonly [table: string, name: string, definition: string];
-
 /** People, what they may use, and what follows them. Commands write to it beside the running service. */
 export class ServiceDatabase extends SqliteFile {
   /** For what is good to know, and no more: on a full disk people go on reading. */
@@ -72,15 +68,7 @@ export class ServiceDatabase extends SqliteFile {
     sqlite.pragma('synchronous = FULL');
     sqlite.pragma('foreign_keys = ON');
     const database = new ServiceDatabase(sqlite);
-    database.write(() => {
-      for (const table of tables) sqlite.exec(table);
-      for (const [table, name, definition] of columns) {
-        const known = sqlite.pragma(`table_info(${table})`) as { name: string }[];
-        if (known.some(column => column.name === name)) continue;
-        sqlite.exec(`ALTER TABLE ${table} ADD COLUMN ${name} ${definition}`);
-      }
-      for (const trigger of pushTriggers) sqlite.exec(trigger);
-    });
+    database.write(() => makeTables(sqlite, tables));
     return database;
   }
 }

@@ -1,11 +1,12 @@
+import type { Tables } from '../../engine/database/sqlite-file';
 import { readJson, textOf } from '../http/body';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
 import type { Session } from '../people/sessions';
 import { newToken, tokenHash } from '../secrets';
-import type { AddedColumn, ServiceDatabase } from '../service-database';
+import type { ServiceDatabase } from '../service-database';
 
-export const devicePasswordTables = [
+export const devicePasswordTables: Tables = [
   `CREATE TABLE IF NOT EXISTS DevicePassword (
     id TEXT PRIMARY KEY,
     personId TEXT NOT NULL REFERENCES Person ON DELETE CASCADE,
@@ -13,10 +14,7 @@ export const devicePasswordTables = [
     label TEXT NOT NULL,
     usedAt INTEGER NOT NULL
   ) WITHOUT ROWID`,
-];
-
-/** Signing out on a computer leaves its mail there, so a password can outlive its session. */
-export const devicePasswordColumns: readonly AddedColumn[] = [
+  /** Signing out on a computer leaves its mail there, so a password can outlive its session. */
   ['DevicePassword', 'sessionId', 'TEXT'],
 ];
 

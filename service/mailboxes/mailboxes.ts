@@ -1,8 +1,9 @@
 import type { LoginRest } from '../../app/src/flux/models/login-rest';
+import type { Tables } from '../../engine/database/sqlite-file';
 import type { SecretBox } from '../secrets';
-import type { AddedColumn, ServiceDatabase } from '../service-database';
+import type { ServiceDatabase } from '../service-database';
 
-export const mailboxTables = [
+export const mailboxTables: Tables = [
   /** `number`: what people's clients call it before it is in their mail. */
   `CREATE TABLE IF NOT EXISTS Mailbox (
     number INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -13,6 +14,7 @@ export const mailboxTables = [
     isAlwaysOn INTEGER NOT NULL DEFAULT 1,
     changedAt INTEGER NOT NULL
   )`,
+  ['Mailbox', 'loginRest', 'TEXT'],
   /** `isAdded`: the person has it in their mail, and not only the right to add it. */
   `CREATE TABLE IF NOT EXISTS MailboxAccess (
     personId TEXT NOT NULL REFERENCES Person ON DELETE CASCADE,
@@ -25,11 +27,7 @@ export const mailboxTables = [
     id TEXT PRIMARY KEY,
     mailDeletedAt INTEGER
   ) WITHOUT ROWID`,
-];
-
-export const mailboxColumns: readonly AddedColumn[] = [
   ['RemovedMailbox', 'mailDeletedAt', 'INTEGER'],
-  ['Mailbox', 'loginRest', 'TEXT'],
 ];
 
 /** What no server has, such as contacts and drafts, waits so long for the mailbox to come back. */

@@ -1,7 +1,8 @@
+import type { Tables } from '../../engine/database/sqlite-file';
 import { newToken, tokenHash } from '../secrets';
-import type { AddedColumn, ServiceDatabase } from '../service-database';
+import type { ServiceDatabase } from '../service-database';
 
-export const sessionTables = [
+export const sessionTables: Tables = [
   `CREATE TABLE IF NOT EXISTS Session (
     id TEXT PRIMARY KEY,
     personId TEXT NOT NULL REFERENCES Person ON DELETE CASCADE,
@@ -9,9 +10,8 @@ export const sessionTables = [
     createdAt INTEGER NOT NULL,
     usedAt INTEGER NOT NULL
   ) WITHOUT ROWID`,
+  ['Session', 'browser', 'TEXT'],
 ];
-
-export const sessionColumns: readonly AddedColumn[] = [['Session', 'browser', 'TEXT']];
 
 /** A program in which somebody has signed in. */
 export interface Session {

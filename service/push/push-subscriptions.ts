@@ -1,22 +1,17 @@
 import type { PushSubscription } from 'web-push';
+import type { Tables } from '../../engine/database/sqlite-file';
 import type { Session } from '../people/sessions';
-import type { AddedColumn, ServiceDatabase } from '../service-database';
+import type { ServiceDatabase } from '../service-database';
 
-export const pushTables = [
+export const pushTables: Tables = [
   `CREATE TABLE IF NOT EXISTS PushSubscription (
     endpoint TEXT PRIMARY KEY,
     personId TEXT NOT NULL REFERENCES Person ON DELETE CASCADE,
     keys TEXT NOT NULL
   ) WITHOUT ROWID`,
-];
-
-/** Whoever is signed out in a browser must not go on reading there of whom the mail is. */
-export const pushColumns: readonly AddedColumn[] = [
+  /** Whoever is signed out in a browser must not go on reading there of whom the mail is. */
   ['PushSubscription', 'sessionId', 'TEXT REFERENCES Session ON DELETE CASCADE'],
-];
-
-/** Nobody knows to which session one from an earlier version belongs. The other browsers register again. */
-export const pushTriggers = [
+  /** Nobody knows to which session one from an earlier version belongs. The other browsers register again. */
   `CREATE TRIGGER IF NOT EXISTS endOldSubscriptions AFTER DELETE ON Session BEGIN
     DELETE FROM PushSubscription WHERE personId = OLD.personId AND sessionId IS NULL;
   END`,

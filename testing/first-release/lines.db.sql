@@ -1,0 +1,19 @@
+PRAGMA user_version = 0;
+CREATE TABLE Line (
+    number INTEGER PRIMARY KEY,
+    storedAt INTEGER NOT NULL,
+    text TEXT NOT NULL
+  );
+CREATE TABLE LogState (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    head INTEGER NOT NULL,
+    isOpen INTEGER NOT NULL
+  );
+CREATE TABLE LogEnd (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    closedAt INTEGER NOT NULL
+  );
+CREATE TABLE EndedTask (
+    id TEXT PRIMARY KEY,
+    endedAt INTEGER NOT NULL
+  ) WITHOUT ROWID;
