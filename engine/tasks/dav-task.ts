@@ -13,7 +13,12 @@ interface Further<Task extends TaskJSON> extends Pick<
   'about' | 'shown' | 'following'
 > {
   /** For what no server knows of. */
-  readonly alsoLocally?: (change: MailChange, task: Task, engine: Engine) => void;
+  readonly alsoLocally?: (
+    change: MailChange,
+    task: Task,
+    engine: Engine,
+    notes: readonly ObjectChange[],
+  ) => void;
 }
 
 /**
@@ -32,7 +37,7 @@ export function davTask<Task extends TaskJSON>(
     ...further,
 
     changeLocally(change, task, notes, engine) {
-      alsoLocally?.(change, task, engine);
+      alsoLocally?.(change, task, engine, notes);
       for (const wanted of notes) showChange(change, engine, wanted);
     },
 
