@@ -25,6 +25,7 @@ vi.mock('./contacts-window-store', async () => {
   const { QuenbyStore: Base } = await import('../../../src/global/quenby-store');
   const Store = Object.assign(new Base(), {
     perspective: () => ({ type: 'all', accountId: 'a', label: 'All Contacts' }),
+    showNewCardOf: () => {},
     groups: () => [],
     listSource: () => ({ getById: (id: string) => (state.isListed ? { id } : undefined) }),
     editing: () => state.editing,

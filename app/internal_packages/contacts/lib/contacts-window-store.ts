@@ -1,5 +1,12 @@
 import { ListTabular } from 'quenby-component-kit';
-import { Contact, ContactBook, ContactGroup, DatabaseStore, plainLetters } from 'quenby-exports';
+import {
+  Contact,
+  ContactBook,
+  ContactGroup,
+  DatabaseStore,
+  localized,
+  plainLetters,
+} from 'quenby-exports';
 import { fromQuery } from 'quenby-observables';
 import { QuenbyStore } from 'quenby-store';
 
@@ -56,6 +63,13 @@ class ContactsWindowStore extends QuenbyStore {
     this.shownPerspective = perspective;
     this.searchText = '';
     this.filter();
+  }
+
+  /** A new card has no place in a group, nor among those found in mail: whoever has added it would not see it. */
+  showNewCardOf(accountId: string): void {
+    const { type } = this.shownPerspective;
+    if (type !== 'group' && type !== 'found-in-mail') return;
+    this.setPerspective({ type: 'all', accountId, label: localized('All Contacts') });
   }
 
   search(): string {

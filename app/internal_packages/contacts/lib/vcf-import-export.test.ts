@@ -12,8 +12,9 @@ import {
   vcfStringToContacts,
 } from './vcf-import-export';
 
-const { queueTask, showMessageBox, filesBridge } = vi.hoisted(() => ({
+const { queueTask, showMessageBox, showNewCardOf, filesBridge } = vi.hoisted(() => ({
   queueTask: vi.fn(),
+  showNewCardOf: vi.fn(),
   showMessageBox: vi.fn(),
   filesBridge: { read: vi.fn(), write: vi.fn() },
 }));
@@ -34,6 +35,7 @@ vi.mock('quenby-exports', async () => ({
   GOOGLE_CONTACTS_SITE: 'contacts.example',
   Platform: { filesBridge, dialogBridge: { showMessageBox } },
 }));
+vi.mock('./contacts-window-store', () => ({ Store: { showNewCardOf } }));
 vi.mock('./whole-contacts', () => ({ readWholeContacts: async (contacts: unknown) => contacts }));
 
 beforeEach(() => {
@@ -171,6 +173,7 @@ it('imports what can be read, and says when there is nothing', async () => {
     ...['No Contacts Found', 'Import Not Supported'],
   ]);
   expect(queueTask).toHaveBeenCalledTimes(2);
+  expect(showNewCardOf.mock.calls).toEqual([['a']]);
 });
 
 it('writes a card for somebody who has none', () => {

@@ -16,6 +16,7 @@ import { textOfCardFile } from './card-file-text';
 import { CARD_LISTS, RELATIONS } from './card-lists';
 import type { ContactFormData } from './contact-form-data';
 import { parse } from './contact-info-mapping';
+import { Store } from './contacts-window-store';
 import { newerLine, withSingleText, withWholeValues } from './older-cards';
 import { formatDisplayName, newLine, valueOfParts } from './vcf-helpers';
 import { fromVCF } from './vcf-form';
@@ -257,7 +258,9 @@ async function importFiles(paths: readonly string[], accountId: string): Promise
       localized('No Contacts Found'),
       localized('No valid contacts were found in the selected file(s).'),
     );
+    return;
   }
+  Store.showNewCardOf(accountId);
   const work = new WorkInSlices();
   for (const contact of contacts) {
     await work.pause();
