@@ -1,5 +1,6 @@
 import type { DavServer } from '../dav-server';
-import { circles, type Person } from '../mailbox/people';
+import { circles, stranger, type Person } from '../mailbox/people';
+import { Random } from '../mailbox/random';
 import { trialAccounts } from './accounts';
 
 /** What happens at a time of day. */
@@ -78,7 +79,55 @@ const HOME: readonly Plan[] = [
   { title: "Lena's birthday", day: 8, days: 1 },
 ];
 
-/** Calendars, a list of tasks and an address book for each account of the trial. */
+interface Task {
+  readonly title: string;
+  /** Further lines of the task. */
+  readonly more?: readonly string[];
+}
+
+const ERRANDS: readonly Task[] = [{ title: 'Bread' }, { title: 'Stamps' }, { title: 'Lamp oil' }];
+/** As telephones write them. */
+const HOUSEHOLD: readonly Task[] = [
+  { title: 'Water plants' },
+  {
+    title: 'Put the bins out',
+    more: [
+      ...[`DUE:${utc(1, 18)}`, `DTSTART:${utc(1, 18)}`, `${WEEKLY};INTERVAL=1`, 'BEGIN:VALARM'],
+      ...['ACTION:DISPLAY', 'DESCRIPTION:Bins', `TRIGGER;VALUE=DATE-TIME:${utc(1, 17)}`],
+      'END:VALARM',
+    ],
+  },
+  { title: 'Renew the passport', more: [`DUE;VALUE=DATE:${clock(10).slice(0, 8)}`] },
+  {
+    title: 'Call the chimney sweep',
+    more: ['STATUS:COMPLETED', `COMPLETED:${utc(-3, 9)}`, 'PERCENT-COMPLETE:100'],
+  },
+];
+const OFFICE: readonly Task[] = [{ title: 'Order gravel' }, { title: 'Send the plan' }];
+
+/** What telephones and older programs leave in an address book. */
+const ODD_CARDS: readonly string[] = [
+  lines('VCARD', [
+    ...['VERSION:3.0', 'UID:agnes', 'N:Amsel;Agnes;;;', 'FN:Agnes Amsel'],
+    ...['item1.EMAIL;type=INTERNET:agnes@amsel.example', 'item1.X-ABLabel:Club'],
+    ...[
+      'item2.TEL:+43 1 555 0142',
+      'item2.X-ABLabel:Boat',
+      'ORG:Harbour School',
+      'ORG:Sailing club',
+    ],
+    ...['NOTE:Travels by train only', 'NOTE:Allergic to nuts'],
+  ]),
+  lines('VCARD', [
+    'VERSION:3.0',
+    'UID:berta',
+    'N:Brook;Berta;;;',
+    'FN:Berta Brook',
+    'TEL:555 0117',
+  ]),
+];
+
+/** Calendars, lists of tasks and address books for the accounts of the trial. */
 export async function fillCalendars(server: DavServer): Promise<void> {
   const [home, work] = trialAccounts.map(({ email }) => email) as [string, string];
   const addCalendar = (
@@ -92,18 +141,32 @@ export async function fillCalendars(server: DavServer): Promise<void> {
   await addCalendar(home, 'personal', 'Home', '#c2528b', HOME);
   await addCalendar(work, 'personal', 'Studio', '#2f7fd1', STUDIO);
   await addCalendar(work, 'absences', 'Absences', '#7a7f87', ABSENCES);
-  for (const [email, tasks, people] of [
-    [home, ['Bread', 'Water plants'], circles.friend],
-    [work, ['Order gravel', 'Send the plan'], circles.colleague],
-  ] as const) {
-    const objects = objectsOf(tasks, todo);
-    await server.give(email, 'tasks', { kind: 'tasks', name: 'Tasks', objects });
-    await server.give(email, 'friends', {
-      kind: 'contacts',
-      name: 'People',
-      objects: objectsOf(people, card),
-    });
+  const addTasks = (email: string, path: string, name: string, tasks: readonly Task[]) =>
+    server.give(email, path, { kind: 'tasks', name, objects: objectsOf(tasks, todo) });
+  await addTasks(home, 'tasks', 'Tasks', HOUSEHOLD);
+  await addTasks(home, 'errands', 'Errands', ERRANDS);
+  await addTasks(work, 'tasks', 'Tasks', OFFICE);
+  const addPeople = (email: string, path: string, name: string, cards: readonly string[]) =>
+    server.give(email, path, { kind: 'contacts', name, objects: objectsOf(cards, text => text) });
+  await addPeople(home, 'friends', 'People', circles.friend.map(card));
+  await addPeople(home, 'club', 'Club', [...ODD_CARDS, ...clubMembers(300)]);
+  await addPeople(work, 'friends', 'People', circles.colleague.map(card));
+}
+
+/** Their cards, and that of the group "Members". */
+function clubMembers(count: number): string[] {
+  const random = new Random(300);
+  const members = new Map<string, Person>();
+  while (members.size < count) {
+    const person = stranger(random);
+    members.set(person.email, person);
   }
+  const group = lines('VCARD', [
+    ...['VERSION:3.0', 'UID:members', 'N:Members;;;;', 'FN:Members'],
+    'X-ADDRESSBOOKSERVER-KIND:group',
+    ...[...members.keys()].map(uid => `X-ADDRESSBOOKSERVER-MEMBER:urn:uuid:${uid}`),
+  ]);
+  return [...[...members.values()].map(card), group];
 }
 
 const objectsOf = <Item>(items: readonly Item[], write: (item: Item, index: number) => string) =>
@@ -121,6 +184,11 @@ function event(plan: Plan, index: number): string {
 
 const zone = Intl.DateTimeFormat().resolvedOptions().timeZone;
 
+/** A full hour in Greenwich, counted as the plans are. */
+function utc(day: number, hour: number): string {
+  return `${clock(day, `${hour}:00`)}Z`;
+}
+
 /** What a clock on the wall shows then. */
 function clock(day: number, at = '0:00'): string {
   const [hour, minute] = at.split(':').map(Number);
@@ -134,8 +202,8 @@ function clock(day: number, at = '0:00'): string {
   );
 }
 
-const todo = (title: string, index: number) =>
-  inCalendar('VTODO', [`UID:task-${index}`, `SUMMARY:${title}`]);
+const todo = ({ title, more = [] }: Task, index: number) =>
+  inCalendar('VTODO', [`UID:${title}-${index}`, `SUMMARY:${title}`, ...more]);
 
 const card = ({ name, email }: Person) =>
   lines('VCARD', ['VERSION:3.0', `UID:${email}`, `FN:${name}`, `EMAIL:${email}`]);
@@ -146,7 +214,10 @@ const inCalendar = (kind: string, content: readonly string[]) =>
     ...[`DTSTAMP:${stamp(new Date())}`, ...content, `END:${kind}`],
   ]);
 
-const lines = (kind: string, content: readonly string[]) =>
-  [`BEGIN:${kind}`, ...content, `END:${kind}`, ''].join('\r\n');
+function lines(kind: string, content: readonly string[]): string {
+  return [`BEGIN:${kind}`, ...content, `END:${kind}`, ''].join('\r\n');
+}
 
-const stamp = (date: Date) => date.toISOString().replace(/[-:]|\.\d+/g, '');
+function stamp(date: Date): string {
+  return date.toISOString().replace(/[-:]|\.\d+/g, '');
+}
