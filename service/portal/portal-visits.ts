@@ -56,15 +56,19 @@ export class PortalVisits {
     };
   }
 
-  /** Under a new secret: somebody may have planted the old one. */
-  signIn(response: ServerResponse, personId: string): void {
+  /**
+   * Under a new secret: somebody may have planted the old one.
+   *
+   * @param options `justNow` is false where the person goes on with these pages, and may leave them to somebody else
+   */
+  signIn(response: ServerResponse, personId: string, { justNow = true } = {}): void {
     const secret = newToken();
     this.database.run('DELETE FROM PortalVisit WHERE endsAt < ?', Date.now());
     this.database.run(
       'INSERT INTO PortalVisit (id, personId, endsAt) VALUES (?, ?, ?)',
       tokenHash(secret),
       personId,
-      Date.now() + LASTS,
+      Date.now() + LASTS - (justNow ? 0 : JUST_NOW),
     );
     this.setCookie(response, secret);
   }
@@ -81,14 +85,12 @@ export class PortalVisits {
     this.database.run('DELETE FROM PortalVisit WHERE personId = ?', personId);
   }
 
-  /** All of the person but the one that asks for it. */
+  /** All of the person but the one that asks for it, which opens no mail any more either. */
   endOthers(personId: string, request: IncomingMessage): void {
     this.halfSignIns.endAll(personId);
-    this.database.run(
-      'DELETE FROM PortalVisit WHERE personId = ? AND id != ?',
-      personId,
-      tokenHash(cookieOf(request, COOKIE) ?? ''),
-    );
+    const id = tokenHash(cookieOf(request, COOKIE) ?? '');
+    this.database.run('DELETE FROM PortalVisit WHERE personId = ? AND id != ?', personId, id);
+    this.database.run('UPDATE PortalVisit SET endsAt = endsAt - ? WHERE id = ?', JUST_NOW, id);
   }
 
   private setCookie(response: ServerResponse, secret: string): void {

@@ -149,7 +149,7 @@ async function changePassword(
     save();
     // Whoever has used the old one needs the new one.
     shutOutEverywhere(service, personId, { computersToo: form.has('computers') });
-    portal.signIn(response, personId);
+    portal.signIn(response, personId, { justNow: false });
   });
 }
 

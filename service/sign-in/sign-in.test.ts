@@ -148,6 +148,15 @@ it('gives mail to nobody who finds the pages as somebody else has left them', as
   expect(browser.page).toContain('Sign in to Kestova');
   await browser.open('/portal/security');
   expect(browser.page).toContain('Leave these pages');
+
+  // In a lesson, the next one may sit there within the minute.
+  const lesson = new FormBrowser(bed.site);
+  await lesson.open('/portal/security');
+  await lesson.submit({ email: 'ben@example.org', password: 'ben-secret' });
+  await lesson.submit({ password: 'ben-secret', 'new-password': 'ben-secret' });
+  expect(lesson.page).toContain('Leave these pages');
+  await lesson.open(authorizePath());
+  expect(lesson.page).toContain('Sign in to Kestova');
 });
 
 it('refuses other sites and other names', async () => {
