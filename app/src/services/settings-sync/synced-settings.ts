@@ -2,6 +2,7 @@ import { valueForKeyPath } from '../../config/key-paths';
 import { isBrowser } from '../../platform/current-platform';
 import { DARK_THEME_NAME, LIGHT_THEME_NAME } from '../../themes/theme-choice';
 import { decodeAccountGroups, encodeAccountGroups, type AccountAddresses } from './account-groups';
+import { readAliases, writeAliases } from './travelling-aliases';
 
 /** A setting that the person finds the same on all their devices. */
 export interface SyncedSetting {
@@ -46,6 +47,15 @@ const accountGroups: SyncedSetting = {
   isList: true,
 };
 
+/** Without them, another device answers their mail from the account's own address. */
+const aliases: SyncedSetting = {
+  key: 'aliases',
+  read: readAliases,
+  write: value => writeAliases(value ?? []),
+  userSet: () => (readAliases() ?? []).length > 0,
+  isList: true,
+};
+
 const SENDING_ACCOUNT = 'core.sending.defaultAccountIdForSend';
 
 /** Travels as the account's address. */
@@ -87,6 +97,7 @@ const theme: SyncedSetting = {
 
 export const SYNCED: readonly SyncedSetting[] = [
   accountGroups,
+  aliases,
   { ...plain('signatures'), isList: true },
   { ...plain('defaultSignatures'), isList: true },
   ...[
