@@ -279,3 +279,32 @@ it('lets the search find what was moved while its text was on the way', async ()
   await expect.poll(() => found.all(), { timeout: 20_000 }).toHaveLength(1);
   database.close();
 }, 90_000);
+
+it('reads once more what a former version has stored, and shows the old text until then', async () => {
+  const parts = ['See below', 'Content-Type: application/pdf\r\nContent-ID: <a@home>\r\n\r\nPDF'];
+  const ticket = letter('Ticket', {
+    headers: [
+      `Date: ${new Date().toUTCString().replace('GMT', '+0000')}`,
+      'MIME-Version: 1.0',
+      'Content-Type: multipart/related; boundary=b',
+    ],
+    text: `--b\r\n\r\n${parts.join('\r\n--b\r\n')}\r\n--b--`,
+  });
+  bed.server.deliver('ann@example.org', ticket);
+  const former = await bed.start();
+  await former.waitForObject('Message');
+  const database = new Sqlite(join(bed.configDir, 'larchfield.db'), { timeout: 10_000 });
+  const all = (sql: string) => database.prepare(sql).all();
+  const isRead = () => all('SELECT * FROM MessageBody, EngineSearchRow').length === 1;
+  await expect.poll(isRead, { timeout: 20_000 }).toBe(true);
+  await former.kill();
+  database.exec(`
+    UPDATE Message SET data = json_set(data, '$.files[0].contentId', 'a@home');
+    INSERT OR REPLACE INTO EngineUnsearched SELECT accountId, date, id, 1 FROM Message`);
+  await bed.start();
+  const shown = () => bed.stored<MessageJSON>('Message')[0]!.files[0]!.contentId;
+  expect([shown(), isRead()]).toEqual(['a@home', true]);
+  await expect.poll(shown, { timeout: 20_000 }).toBeUndefined();
+  await expect.poll(() => all('SELECT * FROM EngineUnsearched')).toEqual([]);
+  database.close();
+});

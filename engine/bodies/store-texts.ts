@@ -52,9 +52,10 @@ export class TextStore {
 
   private textOf(change: MailChange, { id, plaintext = false }: MessageJSON): string | undefined {
     const text = this.texts.get(id);
-    if (text !== undefined) return text;
+    if (text) return text;
+    // Of an outdated text that the server does not send again, the search goes on knowing what is here.
     const body = change.body(id);
-    return body === undefined ? undefined : searchTextOf(body, plaintext);
+    return body === undefined ? text : searchTextOf(body, plaintext);
   }
 
   private save(change: MailChange, { place, files, text, hasFiles }: ReadText): void {

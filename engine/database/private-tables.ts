@@ -72,11 +72,12 @@ export const privateTables: readonly string[] = [
   'CREATE INDEX IF NOT EXISTS EngineReferenceThread ON EngineReference (threadId)',
   `CREATE INDEX IF NOT EXISTS EngineSearchRowOutdated ON EngineSearchRow (accountId)
     WHERE isOutdated`,
-  /** Messages whose text the search does not know yet. */
+  /** Messages whose text the search does not know yet. `isOutdated`: a former version has read and stored it. */
   `CREATE TABLE IF NOT EXISTS EngineUnsearched (
     accountId TEXT NOT NULL,
     date INTEGER NOT NULL,
     messageId TEXT NOT NULL,
+    isOutdated INTEGER NOT NULL DEFAULT 0,
     PRIMARY KEY (accountId, date, messageId)
   ) WITHOUT ROWID`,
   ...davTables,

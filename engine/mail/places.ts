@@ -114,13 +114,16 @@ export class Places {
     return known.filter(place => there.has(keyOf(place)));
   }
 
-  /** Of messages in these conversations whose texts are not stored here: one place for each. */
+  /** Of messages in these conversations whose texts are not stored here, or outdated: one place for each. */
   withoutText(threadIds: readonly string[]): PlaceInThread[] {
     const rows = this.database.all<PlaceRow & Omit<PlaceInThread, keyof Place>>(
       `SELECT EnginePlace.*, threadId, date FROM json_each(?) AS wanted
         CROSS JOIN Message ON threadId = wanted.value
         CROSS JOIN EnginePlace ON messageId = Message.id
-        WHERE NOT EXISTS (SELECT 1 FROM MessageBody WHERE MessageBody.id = Message.id)`,
+        WHERE NOT EXISTS (SELECT 1 FROM MessageBody WHERE MessageBody.id = Message.id)
+          OR EXISTS (SELECT 1 FROM EngineUnsearched AS unsearched WHERE isOutdated
+            AND (unsearched.accountId, unsearched.date, unsearched.messageId) =
+              (Message.accountId, Message.date, Message.id))`,
       JSON.stringify(threadIds),
     );
     const places = new Map(rows.map(row => [row.messageId, row]));
