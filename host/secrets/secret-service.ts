@@ -14,6 +14,8 @@ const KEYRING_TEXTS = {
 const NOTHING = '/';
 /** Far more than a working service takes. Questions to the person have no limit. */
 const ANSWER_LIMIT_MS = 10_000;
+/** To make something, it writes its file. After an installation a slow disk is busy for a while. */
+const WRITING_LIMIT_MS = 60_000;
 
 type ObjectPath = string;
 type Secret = readonly [session: ObjectPath, parameters: Buffer, value: Buffer, type: string];
@@ -160,7 +162,8 @@ class SecretService {
       typeof call === 'string'
         ? serviceCall(call, signature, body)
         : { destination: SERVICE, ...call, signature, body };
-    return this.bus.call(message, ANSWER_LIMIT_MS);
+    const isWriting = message.member.startsWith('Create');
+    return this.bus.call(message, isWriting ? WRITING_LIMIT_MS : ANSWER_LIMIT_MS);
   }
 }
 
