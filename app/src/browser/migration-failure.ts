@@ -31,7 +31,8 @@ export async function wantsRebuild(
     });
     return false;
   }
-  if (roomOnDisk < LEAST_ROOM) {
+  // An update can need more than is left, and gives it back when it fails.
+  if (roomOnDisk < LEAST_ROOM || text.includes('disk is full')) {
     await dialogs.messageBox({
       ...box,
       message: localized(
