@@ -17,6 +17,7 @@ import { copyEmoji } from './copy-emoji.mjs';
 import { copyFontOfSetup, copyFonts, copyFontsOfMessages } from './copy-fonts.mjs';
 import { copyPdfRenderer } from './copy-pdf-renderer.mjs';
 import { drawIcons } from './draw-icons.mjs';
+import { stampOfSources } from './new-sources.mjs';
 import { dist, root, run } from './project.mjs';
 import { writeLicenses } from './write-licenses.mjs';
 import { writeGuides } from './write-guides.mjs';
@@ -270,7 +271,10 @@ function manifest() {
   const { name, version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
   const git = spawnSync('git', ['rev-parse', '--short', 'HEAD'], { cwd: root, encoding: 'utf8' });
   const commitHash = git.stdout?.trim() || 'unknown'; // sources without their history
-  return JSON.stringify({ name, type: 'module', version, commitHash, isDeveloperBuild: true });
+  return JSON.stringify({
+    ...{ name, type: 'module', version, commitHash, isDeveloperBuild: true },
+    sources: stampOfSources(),
+  });
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();

@@ -1,5 +1,6 @@
-/** Tells whether the built program is that of the present sources. */
-import { accessSync, constants, existsSync, readdirSync, statSync } from 'node:fs';
+/** Tells whether the built program is that of the present sources, and may be replaced. */
+import { createHash } from 'node:crypto';
+import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { dist, root } from './project.mjs';
 
@@ -16,13 +17,21 @@ const builtFile = join(dist, 'package.json');
 export function isBuildDue() {
   if (!existsSync(builtFile)) return true;
   if (!canBuild()) return false;
-  const builtAt = statSync(builtFile).mtimeMs;
-  const isNew = path => {
-    const found = statSync(path);
-    if (found.mtimeMs > builtAt) return true;
-    return found.isDirectory() && readdirSync(path).some(name => isNew(join(path, name)));
+  return JSON.parse(readFileSync(builtFile, 'utf8')).sources !== stampOfSources();
+}
+
+/** Another one for each state of the sources. Those of a former version are older than the last build. */
+export function stampOfSources() {
+  const stamp = createHash('sha256');
+  const add = path => {
+    const found = statSync(join(root, path));
+    // Archives keep whole seconds.
+    stamp.update(`${path} ${Math.floor(found.mtimeMs / 1000)}\n`);
+    if (!found.isDirectory()) return;
+    for (const name of readdirSync(join(root, path)).sort()) add(join(path, name));
   };
-  return SOURCES.some(name => isNew(join(root, name)));
+  SOURCES.forEach(add);
+  return stamp.digest('hex');
 }
 
 function canBuild() {
@@ -32,4 +41,17 @@ function canBuild() {
   } catch {
     return false;
   }
+}
+
+/** Whether this person has the built program open, which can be behind its tray icon. */
+export function isProgramOpen() {
+  if (!existsSync('/proc/self')) return false;
+  return readdirSync('/proc').some(id => {
+    try {
+      const isOwn = statSync(`/proc/${id}`).uid === process.getuid();
+      return isOwn && readFileSync(`/proc/${id}/cmdline`, 'utf8').includes(join(dist, 'main.cjs'));
+    } catch {
+      return false; // It is no process, or has just ended.
+    }
+  });
 }

@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { giveUp, root, run } from './project.mjs';
+import { dist, giveUp, root, run } from './project.mjs';
 import { installMissing, needs } from './system-packages.mjs';
 
 const installed = join(root, 'node_modules', '.package-lock.json');
@@ -43,7 +43,11 @@ export async function installNpmPackages(systemNeeds = [], options = {}) {
     console.error('Installing the libraries; the database takes a minute or two to compile');
     // The second keeps what is there and still fits.
     const status = existsSync(installed) ? await npm('install', '--no-save') : await npm('ci');
-    if (status !== 0) giveUp('The libraries could not be installed; npm tells why above.');
+    if (status !== 0) {
+      const former =
+        existsSync(dist) && " Until they are, your desktop's menu opens the former version.";
+      giveUp(`The libraries could not be installed; npm tells why above.${former || ''}`);
+    }
     if (canOpenDatabases()) return;
   }
   console.error('The database takes a minute or two to compile');

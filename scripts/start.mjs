@@ -6,7 +6,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { installDesktopEntry } from './desktop-entry.mjs';
-import { isBuildDue } from './new-sources.mjs';
+import { isBuildDue, isProgramOpen } from './new-sources.mjs';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, giveUp, run } from './project.mjs';
 import { hasSecretService, hasSessionBus, needs } from './system-packages.mjs';
@@ -24,8 +24,13 @@ if (args.includes('--browser') || (!DISPLAY && !onlyTells)) {
   const { runService } = await import('./service.mjs');
   process.exit(await runService(args.filter(arg => arg !== '--browser')));
 }
+const isDue = isBuildDue();
+// Its engines would go on with the new program under the former one's windows.
+if (isDue && isProgramOpen()) {
+  giveUp('There is a newer version to build. Quit Quenby first, then type npm start again.');
+}
 await installNpmPackages(hasSecretService() ? needs.window : [...needs.window, ...needs.keyring]);
-if (isBuildDue()) {
+if (isDue) {
   const { buildAll } = await import('./build.mjs');
   await buildAll();
 }
