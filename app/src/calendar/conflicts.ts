@@ -1,5 +1,6 @@
 import { Calendar } from '../flux/models/calendar';
 import { Event } from '../flux/models/event';
+import type { DatabaseChangeRecord } from '../flux/stores/database-change-record';
 import { hub } from '../global/hub';
 import { areColleagues } from './colleagues-meetings';
 import type { Invitation } from './invitation';
@@ -8,10 +9,50 @@ import { copiesThatCount } from './organizers-copies';
 
 /** More than this many nobody counts. */
 const MOST_ROWS = 25;
+/** A calendar that is read for the first time brings hundreds of changes. */
+const PAUSE_MS = 1000;
+/** So that a list that scrolls asks once for each invitation. */
 const counts = new Map<string, Promise<number>>();
+/** Each counts anew some time after a calendar has changed. */
+const watchers = new Set<() => void>();
+let isListening = false;
 
-/** How many events of all calendars overlap the invited one. Kept for the life of the window. */
-export function countConflicts({ event, date }: Invitation): Promise<number> {
+/**
+ * Tells how many events of all calendars overlap the invited one, and tells it again when a calendar has changed. Says
+ * nothing when that cannot be found out. Gives what ends it.
+ */
+export function watchConflicts(invitation: Invitation, tell: (count: number) => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const count = () =>
+    void countConflicts(invitation).then(
+      found => watchers.has(countSoon) && tell(found),
+      () => undefined,
+    );
+  const countSoon = () => {
+    clearTimeout(timer);
+    timer = setTimeout(count, PAUSE_MS);
+  };
+  watchers.add(countSoon);
+  listenToCalendars();
+  count();
+  return () => {
+    clearTimeout(timer);
+    watchers.delete(countSoon);
+  };
+}
+
+/** For the life of the window: what has been counted is wrong also where no invitation shows. */
+function listenToCalendars(): void {
+  if (isListening) return;
+  isListening = true;
+  hub().DatabaseStore.listen(({ objectClass }: DatabaseChangeRecord) => {
+    if (objectClass !== 'Event' && objectClass !== 'Calendar') return;
+    counts.clear();
+    for (const countSoon of watchers) countSoon();
+  });
+}
+
+function countConflicts({ event, date }: Invitation): Promise<number> {
   const { start, end } = date;
   const key = `${event.uid}|${start}|${end}`;
   let count = counts.get(key);

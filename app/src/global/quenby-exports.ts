@@ -207,7 +207,7 @@ export * as CalendarUtils from '../calendar-utils';
 export * as ICSEventHelpers from '../ics-event-helpers';
 export { eventTimeText } from '../calendar/event-time-text';
 export { repetitionText } from '../calendar/repetition';
-export { countConflicts } from '../calendar/conflicts';
+export { watchConflicts } from '../calendar/conflicts';
 export { invitationTo, newerOf, readInvitation, type Invitation } from '../calendar/invitation';
 export { INVITATION_ANSWERS } from '../calendar/invitation-answers';
 export type { RSVPStatus } from '../flux/tasks/event-rsvp-task';

@@ -1,10 +1,10 @@
 import {
   arrivingICSAttachment,
-  countConflicts,
   DateUtils,
   invitationTo,
   localized,
   readInvitation,
+  watchConflicts,
   type File,
   type Invitation,
   type Message,
@@ -63,18 +63,10 @@ function readOrNothing(text: string): Invitation | null {
 
 function useConflicts(invitation: Invitation | null): number | null {
   const [conflicts, setConflicts] = useState<number | null>(null);
-  useEffect(() => {
-    let isShown = true;
-    if (invitation) {
-      countConflicts(invitation).then(
-        count => isShown && setConflicts(count),
-        () => undefined, // Then the row says nothing of them.
-      );
-    }
-    return () => {
-      isShown = false;
-    };
-  }, [invitation]);
+  useEffect(
+    () => (invitation ? watchConflicts(invitation, setConflicts) : undefined),
+    [invitation],
+  );
   return conflicts;
 }
 
