@@ -29,3 +29,14 @@ it('keeps to the same day when the computer has come to another zone', () => {
   act(() => void vi.advanceTimersByTime(60_000));
   expect(container.textContent).toMatch(/^Monday,? 12 AM, America\/New_York$/);
 });
+
+it.each([
+  ['2027-01-04T09:00', '2027-01-05T08:30'],
+  ['2027-01-06T09:00', '2027-01-06T09:00'], // whoever has turned the page stays there
+])('shows, after a night with %s in view, %s', (chosen, shown) => {
+  const Day = () => String(useMomentOnClock(() => new Date(chosen)).moment);
+  const { container } = render(<Day />);
+  vi.setSystemTime(new Date('2027-01-05T08:29'));
+  act(() => void vi.advanceTimersByTime(60_000));
+  expect(container.textContent).toBe(String(new Date(shown)));
+});
