@@ -103,3 +103,25 @@ it.each([
   );
   expect(named).toEqual(guests);
 });
+
+const SECOND = ['END:VEVENT', 'BEGIN:VEVENT', 'DTSTART:20260112T090000Z'];
+it.each([
+  ['an invitation', 'REQUEST', ['ORGANIZER:mailto:ben@example.org'], true],
+  [
+    'one to several dates',
+    'REQUEST',
+    ['ORGANIZER:mailto:ben@example.org', ...SECOND, 'UID:1'],
+    true,
+  ],
+  ['an answer', 'REPLY', [], true],
+  ['a ticket', 'PUBLISH', ['ORGANIZER:mailto:ben@example.org'], false],
+  ['an appointment that nobody has made', 'REQUEST', [], false],
+  ['a school’s year', 'REQUEST', ['ORGANIZER:mailto:ben@example.org', ...SECOND, 'UID:2'], false],
+])('shows all of %s in its card, or leaves the file beside it', (_, method, lines, isLetter) => {
+  installHubForAccounts([new Account({ id: 'a', emailAddress: 'ann@example.org' })], {});
+  const invitation = textWith(method, [...lines, 'ATTENDEE:mailto:ann@example.org']);
+  expect(invitation.isLetter).toBe(isLetter);
+  // Without an organizer nobody could hear an answer.
+  const canAnswer = lines.some(line => line.startsWith('ORGANIZER'));
+  expect(invitationTo('a', invitation) !== null).toBe(canAnswer);
+});

@@ -16,6 +16,8 @@ export interface Invitation {
   readonly method: 'request' | 'reply' | 'cancel' | 'counter';
   /** The message asks for an answer in so many words. Tickets and bookings don't. */
   readonly isRequest: boolean;
+  /** Between an organizer and guests, about one event. All else is also a file for other calendars. */
+  readonly isLetter: boolean;
   /** The person's calendar has the meeting as it was before. It learns of the change with their answer. */
   readonly isUpdate?: boolean;
   /** About a date that went when all dates were moved. An answer to it would mean nothing. */
@@ -29,7 +31,11 @@ export function readInvitation(ics: string): Invitation | null {
   if (!date) return null;
   const method = String(root.getFirstPropertyValue('method') ?? '').toLowerCase();
   const others = OTHER_METHODS.find(known => known === method);
-  return { ics, event, date, method: others ?? 'request', isRequest: method === 'request' };
+  // Surgeries and booking sites "invite", too, and nobody could hear an answer.
+  const isRequest = method === 'request' && organizerEmail(event) !== null;
+  const uids = new Set(eventsOf(root).map(each => each.getFirstPropertyValue('uid')));
+  const isLetter = (isRequest || others !== undefined) && uids.size === 1;
+  return { ics, event, date, method: others ?? 'request', isRequest, isLetter };
 }
 
 /**
@@ -38,11 +44,12 @@ export function readInvitation(ics: string): Invitation | null {
  */
 export function invitationTo(accountId: string, invitation: Invitation): Invitation | null {
   const { ics, event, isRequest, isUpdate } = invitation;
+  const organizer = organizerEmail(event);
+  if (organizer === null) return null;
   if (selfParticipant(event, accountId)) return invitation;
   const { AccountStore } = hub();
   const account = AccountStore.accountForId(accountId);
-  const organizer = organizerEmail(event);
-  const isOwn = organizer !== null && AccountStore.accountForEmail(organizer)?.id === accountId;
+  const isOwn = AccountStore.accountForEmail(organizer)?.id === accountId;
   if (!isRequest || !account || isOwn) return null;
   const { emailAddress: email, name } = account;
   const named = readInvitation(withGuest(ics, { email, name }));
@@ -62,16 +69,16 @@ export function newerOf(invitation: Invitation, stored: Invitation): Invitation 
   if (['reply', 'counter'].includes(invitation.method)) return invitation;
   const [sent, known] = [invitation.event.component, stored.event.component];
   if (!isOfSameOrganizer(sent, known)) return invitation;
-  const { method, isRequest } = invitation;
+  const { method, isRequest, isLetter } = invitation;
   if (method === 'request' && isOfDatesGone(invitation, stored)) {
-    return { ...stored, method, isRequest, isOvertaken: true };
+    return { ...stored, method, isRequest, isLetter, isOvertaken: true };
   }
   if (hasNewsFor(stored.ics, invitation.ics)) return { ...invitation, isUpdate: true };
-  if (!isException(sent)) return { ...stored, method, isRequest };
+  if (!isException(sent)) return { ...stored, method, isRequest, isLetter };
   // Null once the date is called off. What the calendar says of the series would speak of all dates.
   const date = singleDate(stored.ics, invitation.date.scheduledStart);
   const copy = date === null ? invitation : (readInvitation(date) ?? invitation);
-  return { ...copy, method, isRequest };
+  return { ...copy, method, isRequest, isLetter };
 }
 
 const isOfDatesGone = (invitation: Invitation, stored: Invitation): boolean =>
