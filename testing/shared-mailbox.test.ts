@@ -91,3 +91,23 @@ it.each([
     await ben.locator('.thread-list .list-item', { hasText: subject }).waitFor();
   },
 );
+
+it('answers an invitation in the name of whoever has pressed the button', async () => {
+  const invitation = [
+    ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'METHOD:REQUEST', 'BEGIN:VEVENT', 'UID:fair'],
+    ...['DTSTAMP:20260101T000000Z', 'DTSTART:29990105T110000Z', 'SUMMARY:Spring fair'],
+    ...['ORGANIZER:mailto:cara@example.org', `ATTENDEE:mailto:${bed.ann.email}`],
+    ...['END:VEVENT', 'END:VCALENDAR'],
+  ];
+  const headers = ['From: Cara <cara@example.org>', 'Content-Type: text/calendar; name=invite.ics'];
+  const text = invitation.join('\r\n');
+  bed.mail.deliver(bed.ann.email, letter('Come to the fair', { headers, text }));
+  const page = await openAt(bed.ben, 'Come to the fair');
+  await page.getByRole('button', { name: 'Accept' }).click();
+  const answers = () =>
+    bed.mail.received
+      .map(({ message }) => String(message))
+      .filter(message => message.includes('Subject: Accepted: Spring fair'))
+      .map(message => /^From: (.*)/m.exec(message)?.[1]);
+  await expect.poll(answers, patiently).toEqual([`ben Example <${bed.ann.email}>`]);
+});

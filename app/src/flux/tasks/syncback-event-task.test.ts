@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { installHubForAccounts } from '../../../../testing/client-hub';
+import { Account } from '../models/account';
 import { Event } from '../models/event';
 import { SyncbackEventTask } from './syncback-event-task';
 
@@ -20,4 +22,18 @@ it('writes whole states back and forth', () => {
   const created = SyncbackEventTask.forCreating({ event, calendarId: 'c', accountId: 'a' });
   expect([created.canBeUndone, created.description()]).toEqual([false, null]);
   expect(() => created.createUndoTask()).toThrow('Cannot create undo task without undoData');
+});
+
+it('invites guests in the name that the account has here', () => {
+  // Whoever has added a shared mailbox to the service may have another.
+  const account = new Account({ id: 'a', name: 'Ben', emailAddress: 'office@example.org' });
+  installHubForAccounts([account]);
+  const guest = ['DTSTART:29990105T110000Z', 'ATTENDEE:mailto:cara@example.org'];
+  const lines = ['BEGIN:VEVENT', 'UID:1', 'SUMMARY:Fair', ...guest, 'END:VEVENT'];
+  const ics = ['BEGIN:VCALENDAR', ...lines, 'END:VCALENDAR'].join('\r\n');
+  const event = new Event({ id: 'e', accountId: 'a', calendarId: 'c', ics });
+  const place = { accountId: 'a', calendarId: 'c' };
+  const task = SyncbackEventTask.forCreating({ event, ...place, invitesGuests: true });
+  task.willBeQueued();
+  expect(task.letters).toMatchObject([{ senderName: 'Ben', to: ['cara@example.org'] }]);
 });
