@@ -8,7 +8,7 @@ import type { Newsletter } from './texts/newsletters';
 import type { Notice } from './texts/notices';
 import type { Shop } from './texts/shops';
 
-const sender = ({ name, email }: { name: string; email: string }): Person => ({
+export const sender = ({ name, email }: { name: string; email: string }): Person => ({
   name,
   email,
   language: 'en',

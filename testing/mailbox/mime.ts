@@ -1,6 +1,6 @@
 import iconv from 'iconv-lite';
 import { headerDate } from './local-time';
-import type { Written } from './mail-programs';
+import { escapeHtml, type Written } from './mail-programs';
 import type { Person } from './people';
 
 export interface AttachedFile {
@@ -9,7 +9,15 @@ export interface AttachedFile {
   readonly content: Buffer;
   /** Set for pictures that the HTML shows by `cid:`. */
   readonly contentId?: string;
+  /** Not below the text, though that doesn't name it. */
+  readonly isInText?: boolean;
 }
+
+/**
+ * How a program puts files between the paragraphs: as parts that follow one another, the same beside a plain
+ * text, or as what the HTML names in an `<img>` or an `<object>`.
+ */
+export type FilesInText = 'mixed' | 'alternative' | 'img' | 'object';
 
 export interface Letter extends Partial<Written> {
   readonly from: Person;
@@ -22,7 +30,14 @@ export interface Letter extends Partial<Written> {
   readonly references?: readonly string[];
   readonly headers?: Readonly<Record<string, string>>;
   readonly files?: readonly AttachedFile[];
-  readonly calendar?: { readonly method: 'REQUEST' | 'REPLY' | 'CANCEL'; readonly text: string };
+  /** Otherwise those without a `contentId` lie below the text. */
+  readonly filesInText?: FilesInText;
+  readonly calendar?: {
+    readonly method: 'REQUEST' | 'REPLY' | 'CANCEL';
+    readonly text: string | Buffer;
+  };
+  /** Signs the content, with the headers that belong to it. */
+  readonly seal?: (content: string) => string;
 }
 
 /**
@@ -46,12 +61,17 @@ export function compose(letter: Letter): Buffer {
   const lines = Object.entries(headers)
     .filter(([, value]) => value !== undefined)
     .map(([name, value]) => `${name}: ${value}\r\n`);
-  return Buffer.from(lines.join('') + content(letter), 'latin1');
+  const { seal = (text: string) => text } = letter;
+  return Buffer.from(lines.join('') + seal(content(letter)), 'latin1');
 }
+
+const boundaryOf = ({ messageId }: Letter, name: string) =>
+  `=_${name}_${messageId.replace(/@.*/, '')}`;
 
 /** The parts and their headers, one character for each byte. */
 function content(letter: Letter): string {
-  const boundary = (name: string) => `=_${name}_${letter.messageId.replace(/@.*/, '')}`;
+  if (letter.filesInText) return contentWithFiles(letter, letter.filesInText);
+  const boundary = (name: string) => boundaryOf(letter, name);
   const { files = [], calendar } = letter;
   const shown = files.filter(file => file.contentId !== undefined);
   const attached = files.filter(file => file.contentId === undefined);
@@ -71,6 +91,43 @@ function content(letter: Letter): string {
   return attached.length
     ? multipart('mixed', boundary('mix'), [body, ...attached.map(filePart)])
     : body;
+}
+
+/** A file behind each paragraph. */
+function contentWithFiles(letter: Letter, form: FilesInText): string {
+  const { text = '', files = [], from } = letter;
+  const paragraphs = text.split('\n\n');
+  const html = paragraphs.map(paragraph => `<div>${escapeHtml(paragraph)}</div>`);
+  if (form === 'mixed' || form === 'alternative') {
+    const texts =
+      form === 'mixed'
+        ? paragraphs.map(paragraph => textPart('plain', paragraph, from))
+        : html.map(paragraph => textPart('html', paragraph, from));
+    const parts = texts.flatMap((part, i) => [
+      part,
+      ...files.slice(i, i + 1).map(file => filePart({ ...file, isInText: true })),
+    ]);
+    const mixed = multipart('mixed', boundaryOf(letter, 'mix'), parts);
+    if (form === 'mixed') return mixed;
+    return multipart('alternative', boundaryOf(letter, 'alt'), [
+      textPart('plain', text, from),
+      mixed,
+    ]);
+  }
+  const named = files.map((file, i) => ({ ...file, contentId: `${i}.${letter.messageId}` }));
+  const shown = named.map(({ contentId, name }) =>
+    form === 'img'
+      ? `<img src="cid:${contentId}" alt="${name}">`
+      : `<object type="application/x-apple-msg-attachment" data="cid:${contentId}"></object>`,
+  );
+  const page = html.map((paragraph, i) => paragraph + (shown[i] ?? '')).join('\r\n');
+  return multipart('alternative', boundaryOf(letter, 'alt'), [
+    textPart('plain', text, from),
+    multipart('related', boundaryOf(letter, 'rel'), [
+      textPart('html', `<html><body>${page}</body></html>`, from),
+      ...named.map(filePart),
+    ]),
+  ]);
 }
 
 function multipart(kind: string, boundary: string, parts: readonly string[]): string {
@@ -97,18 +154,19 @@ function textPart(kind: 'plain' | 'html', text: string, { program, language }: P
   return part('UTF-8', 'quoted-printable', quotedPrintable(content));
 }
 
-const calendarPart = (text: string, method: string) =>
+const calendarPart = (text: string | Buffer, method: string) =>
   `Content-Type: text/calendar; charset="UTF-8"; method=${method}\r\n` +
-  `Content-Transfer-Encoding: base64\r\n\r\n${base64(Buffer.from(text))}`;
+  `Content-Transfer-Encoding: base64\r\n\r\n${base64(typeof text === 'string' ? Buffer.from(text) : text)}`;
 
-function filePart({ name, type, content, contentId }: AttachedFile): string {
-  const disposition = contentId === undefined ? 'attachment' : `inline`;
-  return (
+function filePart({ name, type, content, contentId, isInText }: AttachedFile): string {
+  const disposition = isInText || contentId !== undefined ? 'inline' : 'attachment';
+  const headers =
     `Content-Type: ${type}; name="${words(name)}"\r\n` +
     `Content-Disposition: ${disposition}; filename${parameter(name)}\r\n` +
-    (contentId === undefined ? '' : `Content-ID: <${contentId}>\r\n`) +
-    `Content-Transfer-Encoding: base64\r\n\r\n${base64(content)}`
-  );
+    (contentId === undefined ? '' : `Content-ID: <${contentId}>\r\n`);
+  // Servers look into mail within mail, which is never encoded as a whole.
+  if (type === 'message/rfc822') return `${headers}\r\n${content.toString('latin1')}`;
+  return `${headers}Content-Transfer-Encoding: base64\r\n\r\n${base64(content)}`;
 }
 
 const isAscii = (text: string) => !/[^\x20-\x7e]/.test(text);

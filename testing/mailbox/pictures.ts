@@ -1,4 +1,5 @@
 import { crc32, deflateSync } from 'node:zlib';
+import { encode } from 'uqr';
 import { Random } from './random';
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -58,6 +59,8 @@ const scenes: readonly (readonly Colour[])[] = [
 const WIDTH = 480;
 const HEIGHT = 320;
 const SKY_STEPS = 48;
+/** How many pixels a square of a code has on each side. */
+const SQUARE = 6;
 
 export const pictureCount = scenes.length;
 
@@ -68,7 +71,7 @@ export function picture(number: number): Buffer {
   const known = painted.get(number);
   if (known) return known;
   const colours = scenes[number % scenes.length]!;
-  const made = png(paint(new Random(number + 5)), paletteOf(colours));
+  const made = png(WIDTH, paint(new Random(number + 5)), paletteOf(colours));
   painted.set(number, made);
   return made;
 }
@@ -115,18 +118,37 @@ function paletteOf([top, horizon, ...hills]: readonly Colour[]): Buffer {
   return Buffer.from([...sky, [255, 250, 228], ...hills].flat().map(Math.round));
 }
 
-function png(pixels: Uint8Array, palette: Buffer): Buffer {
+/** The black squares of a code for cameras, as a PNG file without a ground of its own. */
+export function qrCode(text: string): Buffer {
+  const { size, data } = encode(text);
+  const width = size * SQUARE;
+  const pixels = Uint8Array.from({ length: width * width }, (_pixel, i) => {
+    const [x, y] = [i % width, Math.floor(i / width)];
+    return data[Math.floor(y / SQUARE)]![Math.floor(x / SQUARE)] ? 1 : 0;
+  });
+  return png(width, pixels, Buffer.alloc(6), [0]);
+}
+
+/** @param opacity of the palette's first colours; the others hide what is below them */
+function png(
+  width: number,
+  pixels: Uint8Array,
+  palette: Buffer,
+  opacity: readonly number[] = [],
+): Buffer {
+  const height = pixels.length / width;
   const header = Buffer.alloc(13);
-  header.writeUInt32BE(WIDTH, 0);
-  header.writeUInt32BE(HEIGHT, 4);
+  header.writeUInt32BE(width, 0);
+  header.writeUInt32BE(height, 4);
   header.set([8, 3, 0, 0, 0], 8); // 8 bits for each pixel, which name a colour of the palette
-  const rows = Buffer.alloc((WIDTH + 1) * HEIGHT);
-  for (let y = 0; y < HEIGHT; y++)
-    rows.set(pixels.subarray(y * WIDTH, (y + 1) * WIDTH), y * (WIDTH + 1) + 1);
+  const rows = Buffer.alloc((width + 1) * height);
+  for (let y = 0; y < height; y++)
+    rows.set(pixels.subarray(y * width, (y + 1) * width), y * (width + 1) + 1);
   return Buffer.concat([
     Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'),
     chunk('IHDR', header),
     chunk('PLTE', palette),
+    ...(opacity.length ? [chunk('tRNS', Buffer.from(opacity))] : []),
     chunk('IDAT', deflateSync(rows, { level: 9 })),
     chunk('IEND', Buffer.alloc(0)),
   ]);

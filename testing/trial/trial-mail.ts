@@ -2,11 +2,18 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { startMailServer, type MailServer } from '../mail-server';
+import { sender } from '../mailbox/bulk-mail';
 import { fillGmail, fillMailbox } from '../mailbox/mailbox';
 import { compose } from '../mailbox/mime';
 import { picture, pictureCount } from '../mailbox/pictures';
 import { parentsAccount, trialAccounts } from './accounts';
+import { cases } from './cases';
+import { certifiedLetter } from './certified-letter';
 import { familyLetters } from './family-letters';
+import { lettersFromAbroad } from './letters-from-abroad';
+import { lettersToAliases } from './letters-to-aliases';
+import { photoLetters } from './photo-letters';
+import { programsLetters } from './programs-letters';
 
 export interface TrialMail {
   /** How many messages the first account has. */
@@ -33,8 +40,20 @@ export async function startTrialMail({
     if (server.gmail) fillGmail(server.gmail.mailbox(email), mail);
     else fillMailbox(server.mailbox(email), mail);
   }
-  for (const letter of familyLetters(new Date())) {
+  const now = new Date();
+  for (const letter of familyLetters(now)) {
     for (const { email } of letter.to) server.deliver(email, compose(letter));
+  }
+  const [nora, noraAtWork] = trialAccounts.map(({ email }) => sender({ name: 'Nora Lind', email }));
+  const toNora = [photoLetters, lettersFromAbroad, programsLetters, lettersToAliases];
+  for (const letter of toNora.flatMap(letters => letters(nora!, now))) {
+    server.deliver(nora!.email, compose(letter), 'INBOX', { date: letter.date });
+  }
+  const certified = certifiedLetter(noraAtWork!, now);
+  server.deliver(noraAtWork!.email, compose(certified), 'INBOX', { date: certified.date });
+  for (const { folder, letter } of cases(noraAtWork!, now)) {
+    server.gmail?.mailbox(noraAtWork!.email).create(folder);
+    server.deliver(noraAtWork!.email, compose(letter), folder, { date: letter.date });
   }
   const { up, down } = server.imap.network;
   up.bytesPerSecond = down.bytesPerSecond = (megabits * 1_000_000) / 8;
