@@ -5,10 +5,13 @@ import { registerTools } from './mcp-tools';
 type Protocol = typeof import('./mcp-protocol');
 type Transport = InstanceType<Protocol['WebStandardStreamableHTTPServerTransport']>;
 
+/** Most assistants never say that they have ended. Whoever comes back to a session that is gone begins a new one. */
+const MOST_SESSIONS = 50;
+
 /** Answers assistants. The main process listens for us, and lets in only who has the token. */
 export class McpHttpServer {
   private isListening = false;
-  /** By session id. */
+  /** By session id; the one that was used last stands at the end. */
   private readonly sessions = new Map<string, Transport>();
 
   /** Rejects with the listener's error, whose code is "EADDRINUSE" when another program has the port. */
@@ -35,7 +38,11 @@ export class McpHttpServer {
   private async answer(protocol: Protocol, request: Request): Promise<Response> {
     const id = request.headers.get('mcp-session-id');
     const session = this.sessions.get(id ?? '');
-    if (session) return session.handleRequest(request);
+    if (session) {
+      this.sessions.delete(id!);
+      this.sessions.set(id!, session);
+      return session.handleRequest(request);
+    }
     // We have started anew since. Only this status tells an assistant to begin a new session.
     const status = id === null ? 400 : 404;
     if (request.method !== 'POST') return refusal(-32000, INVALID_SESSION, status);
@@ -57,7 +64,11 @@ export class McpHttpServer {
   private async openSession(protocol: Protocol): Promise<Transport> {
     const transport = new protocol.WebStandardStreamableHTTPServerTransport({
       sessionIdGenerator: () => crypto.randomUUID(),
-      onsessioninitialized: id => void this.sessions.set(id, transport),
+      onsessioninitialized: id => {
+        this.sessions.set(id, transport);
+        const [unused] = this.sessions.values();
+        if (this.sessions.size > MOST_SESSIONS) void unused!.close();
+      },
     });
     transport.onclose = () => void this.sessions.delete(transport.sessionId ?? '');
     await this._createServer(protocol).connect(transport);
