@@ -19,6 +19,7 @@ import { FileChoosers } from './dialogs/file-choosers';
 import { OpenPlaces } from './files/open-places';
 import { answerFileHandovers } from './files/page-elements';
 import { answerFileRequests } from './files/page-files';
+import type { TemporaryFolder } from './files/temporary-folder';
 import { FileViewer } from './file-viewer';
 import { GuestPages } from './guest-pages';
 import { answerHttpRequests } from './http-client';
@@ -40,8 +41,7 @@ export interface ServiceSurroundings {
   /** Chromium's own folder. */
   readonly profilePath: string;
   readonly resourcePath: string;
-  /** Of this run only, and readable by nobody else. */
-  readonly temporaryPath: string;
+  readonly temporaryFolder: TemporaryFolder;
   readonly link: PageLink;
   /** A window of our own beside those of the client, such as a message box. */
   createAuxiliaryWindow(options: AuxiliaryWindowOptions): HostWindow;
@@ -88,9 +88,9 @@ export interface HostServices extends Pick<
 
 /** Builds the dialogs, the shell and so on, and answers the pages that ask for them. */
 export function registerHostServices(surroundings: ServiceSurroundings): HostServices {
-  const { configDirPath, resourcePath, link, windowOf, log } = surroundings;
+  const { configDirPath, resourcePath, temporaryFolder, link, windowOf, log } = surroundings;
   const pages = new PageServices(link, windowOf);
-  const places = new OpenPlaces(surroundings);
+  const places = new OpenPlaces({ ...surroundings, temporaryPath: temporaryFolder.path });
   const shell = new Shell(log);
   const pageOf = (window: HostWindow) => windowOf(window.id)?.chromiumPage ?? null;
   const clipboard = new Clipboard(pageOf, surroundings.selectText);
@@ -115,7 +115,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   onSessionEnd(bus, desktopName, surroundings.sessionEnds);
 
   answerEngineRequests(pages, engines);
-  answerFileRequests(pages, places);
+  answerFileRequests(pages, places, temporaryFolder);
   answerFileHandovers(pages, places, pageOf);
   answerHttpRequests(pages);
   pages.answer('dns:mx-records', async (_window, domain) => {

@@ -84,7 +84,11 @@ export async function startClientWithMail(options: ClientWithMailOptions): Promi
     };
     const start = async () => {
       client = await startClient(clientOptions);
-      return client.window('default');
+      const page = await client.window('default');
+      // As systems do with what has lain there for some days, also under a running program.
+      const temporary = await page.evaluate(() => window.quenbyHost!.boot.paths.temp);
+      await rm(temporary, { recursive: true });
+      return page;
     };
     const page = await start();
     const restart = async () => {

@@ -18,6 +18,7 @@ import { DatabaseReaders } from '../host/database/database-readers';
 import { answerFileRequests } from '../host/files/page-files';
 import type { EngineLineName } from '../app/src/platform/host-requests';
 import { OpenPlaces } from '../host/files/open-places';
+import { TemporaryFolder } from '../host/files/temporary-folder';
 import { answerHttpRequests } from '../host/http-client';
 import { textOfValue, valueOfText } from '../host/messages/copies';
 import type { PageLink, WindowHandler } from '../host/page-link';
@@ -55,6 +56,7 @@ export class PageInProcess {
   private readonly window = new EventEmitter();
   private readonly timers = new Set<NodeJS.Timeout>();
   private isClosed = false;
+  private readonly temporary = new TemporaryFolder();
   private readonly handlers = new Map<string, WindowHandler>();
   private readonly engines: Engines;
   private readonly readers: DatabaseReaders;
@@ -74,7 +76,7 @@ export class PageInProcess {
       programPath: reader.path,
       databasePath: this.databasePath,
     });
-    this.answerRequests(new OpenPlaces({ ...surroundings, temporaryPath: folder }));
+    this.answerRequests(new OpenPlaces({ ...surroundings, temporaryPath: this.temporary.path }));
 
     // The editor asks on which system it runs as soon as it is loaded.
     const navigator = { platform: 'Linux x86_64', userAgent: '' };
@@ -143,7 +145,10 @@ export class PageInProcess {
     for (const timer of this.timers) clearTimeout(timer);
     await Promise.all([this.engines.endAll(), this.readers.close()]);
     vi.unstubAllGlobals();
-    await rm(this.folder, { recursive: true, maxRetries: 3 });
+    await this.temporary.remove();
+    for (const folder of [this.folder, this.temporary.path]) {
+      await rm(folder, { recursive: true, force: true, maxRetries: 3 });
+    }
   }
 
   private answerRequests(places: OpenPlaces) {
@@ -159,7 +164,7 @@ export class PageInProcess {
       const text = typeof line === 'string' ? line : this.engines.takeLine(line);
       this.sent.push(['drovan-bridge-rebroadcast-to-all', text]);
     });
-    answerFileRequests(pages, places);
+    answerFileRequests(pages, places, this.temporary);
     answerHttpRequests(pages);
     pages.answer('database:open', (window, options) => this.readers.open(window.id, options));
     pages.answer('database:query', (window, sql, values = [], isBackground = false) =>
@@ -180,7 +185,7 @@ export class PageInProcess {
     return {
       boot: {
         platform: 'linux',
-        paths: { temp: this.folder },
+        paths: { temp: this.temporary.path },
         environment: {},
         loadSettings: { windowType },
       },

@@ -5,14 +5,18 @@ import type { PageServices } from '../page-services';
 import { userFileMode } from '../user-programs';
 import { watchPath } from './file-watch';
 import type { OpenPlaces } from './open-places';
+import type { TemporaryFolder } from './temporary-folder';
 
 /** Files hold mail, so they are for the person alone. */
 const FILE_MODE = 0o600;
 const FOLDER_MODE = 0o700;
-const READ_ONLY_MODE = 0o400;
 
 /** Reads and writes files for the pages, in the places that are open to them. */
-export function answerFileRequests(pages: PageServices, places: OpenPlaces) {
+export function answerFileRequests(
+  pages: PageServices,
+  places: OpenPlaces,
+  temporary: TemporaryFolder,
+) {
   const readable = (path: string) => places.check(path, 'read');
   const writable = (path: string) => places.check(path, 'write');
 
@@ -47,9 +51,9 @@ export function answerFileRequests(pages: PageServices, places: OpenPlaces) {
     await setMode(to, userFileMode());
     if (flush) await flushFile(to);
   });
-  pages.answer('files:set-read-only', (_window, path, isReadOnly) =>
-    setMode(writable(path), isReadOnly ? READ_ONLY_MODE : userFileMode()),
-  );
+  pages.answer('files:set-usual-mode', (_window, path) => setMode(writable(path), userFileMode()));
+  pages.answer('files:read-only-copy', (_window, path) => temporary.readOnlyCopy(readable(path)));
+  pages.answer('files:temporary-folder', () => temporary.make());
   pages.answer('files:download-folder', () => findDownloadFolder());
   pages.answer('files:copy-tree', (_window, from, to) =>
     fs.cp(readable(from), writable(to), { recursive: true }),

@@ -22,6 +22,6 @@ export function prepareFileForDrag(name: string, path: string | Promise<string>)
 export function addFileToDrag(name: string, data: DataTransfer): void {
   if (prepared?.name !== name || !prepared.file) return;
   data.items.add(prepared.file);
-  // File managers give their copy the mode of the original, which is closed to changes once somebody has opened it.
-  void askHost('files:set-read-only', prepared.path!, false);
+  // File managers give their copy the mode of the original, which is the person's alone.
+  void askHost('files:set-usual-mode', prepared.path!);
 }

@@ -25,8 +25,11 @@ export interface FilesBridge {
   watch(path: string, changed: () => void): Promise<Disposable>;
   /** With the missing folders above it. */
   makeFolder(path: string): Promise<void>;
-  /** For files that need not outlive this run. Only the person can read them. */
-  temporaryFolder(): string;
+  /**
+   * For files that need not outlive this run. Only the person can read them. To be asked for each time: the system may
+   * have cleared it away since.
+   */
+  temporaryFolder(): Promise<string>;
   /**
    * Where a file lies that the person has dropped or pasted. One that is no file yet, such as a copied
    * picture, becomes one with the given name.
@@ -54,13 +57,14 @@ const hostFiles: FilesBridge = {
   },
   watch: watchFile,
   makeFolder: path => askHost('files:make-folder', path),
-  temporaryFolder: () => hostOfWindow()!.boot.paths.temp,
+  temporaryFolder: () => askHost('files:temporary-folder'),
   async pathOf(file, name) {
     const known = await hostOfWindow()!.pathOfFile(file);
     if (known) return known;
-    const folder = `${hostFiles.temporaryFolder()}/-quenby-attachment-${crypto.randomUUID()}`;
+    const folder = `${hostOfWindow()!.boot.paths.temp}/-quenby-attachment-${crypto.randomUUID()}`;
     const path = `${folder}/${name}`;
     try {
+      await hostFiles.temporaryFolder();
       await askHost('files:make-folder', folder);
       await askHost('files:write', path, new Uint8Array(await file.arrayBuffer()));
     } catch (error) {

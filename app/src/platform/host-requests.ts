@@ -36,8 +36,12 @@ export type HostRequests = {
   'files:make-folder': (path: string) => void;
   /** The copy can be read and changed like any new file of the person's, whatever the original allows. */
   'files:copy': (from: string, to: string, options?: FlushOptions) => void;
-  /** Whether other programs may change it where it lies. */
-  'files:set-read-only': (path: string, isReadOnly: boolean) => void;
+  /** That of a new file of the person's. */
+  'files:set-usual-mode': (path: string) => void;
+  /** For other programs, which then ask where to save. The same for the same file, while it is there. */
+  'files:read-only-copy': (path: string) => string;
+  /** For files that need not outlive this run. It is there when this resolves. */
+  'files:temporary-folder': () => string;
   /** The person's own, whatever it is called in their language. */
   'files:download-folder': () => string;
   /** Everything in a folder, over what is in the other one already. */

@@ -54,7 +54,7 @@ async function beginDraftAbout({ accountId, subject }: Message): Promise<string>
 
 /** Where the file lies; null when the server did not give the message. */
 async function download({ id: messageId, accountId }: Message): Promise<string | null> {
-  const folder = `${filesBridge.temporaryFolder()}/quenby-fwd-${messageId}`;
+  const folder = `${await filesBridge.temporaryFolder()}/quenby-fwd-${messageId}`;
   await filesBridge.makeFolder(folder);
   const filepath = `${folder}/Forwarded Message.eml`;
   const task = new GetMessageRFC2822Task({ messageId, accountId, filepath });

@@ -193,7 +193,7 @@ function fileNameFor(contacts: readonly Contact[]): string {
 export async function makeTemporaryFile(contacts: readonly Contact[]): Promise<string> {
   const { filesBridge } = Platform;
   // The file of the last drag may still be read.
-  const folder = `${filesBridge.temporaryFolder()}/contacts-${crypto.randomUUID()}`;
+  const folder = `${await filesBridge.temporaryFolder()}/contacts-${crypto.randomUUID()}`;
   const path = `${folder}/${fileNameFor(contacts)}`;
   await filesBridge.makeFolder(folder);
   await filesBridge.write(path, '');

@@ -9,12 +9,12 @@ import {
   type Message,
 } from 'quenby-exports';
 
-const { appBridge, filesBridge, isBrowser, windowBridge } = Platform;
+const { filesBridge, isBrowser, windowBridge } = Platform;
 
 /** Shows a message exactly as it was sent, in a window of its own. */
 export async function showSource(message: Message): Promise<void> {
   if (isBrowser()) return BrowserMessages.showMessageOriginal(message);
-  const path = `${appBridge.getPath('temp')}/${message.id}`;
+  const path = `${await filesBridge.temporaryFolder()}/${message.id}`;
   await writeSource(message, path);
   if (!(await filesBridge.exists(path))) {
     await AppEnv.showErrorDialog(

@@ -7,12 +7,12 @@ import {
 } from 'quenby-exports';
 import { bodyWithFiles, type Downloads } from './body-with-files';
 
-const { appBridge, filesBridge, windowBridge } = Platform;
+const { filesBridge, windowBridge } = Platform;
 
 /** Opens a message that is too long for the conversation in a window of its own. */
 export async function openWholeMessage(message: Message, downloads: Downloads): Promise<void> {
   const { body } = await MessageBodyProcessor.processUnclipped(message);
-  const path = `${appBridge.getPath('temp')}/${message.id}.html`;
+  const path = `${await filesBridge.temporaryFolder()}/${message.id}.html`;
   await filesBridge.write(path, `<meta charset="UTF-8">\n${pageOf(message, body, downloads)}`);
   windowBridge.openFileViewer(path, message.subject);
 }

@@ -8,13 +8,12 @@ const LONGEST_NAME = 60;
 
 /** One conversation that is about to be printed. Each has files of its own: two can be open at once. */
 export class PrintWindow {
-  private readonly folder = `${filesBridge.temporaryFolder()}/print-${crypto.randomUUID()}`;
-
   constructor(private readonly request: PrintRequest) {}
 
   async load(): Promise<void> {
-    const { folder, request } = this;
+    const { request } = this;
     const { subject, printMessages } = request;
+    const folder = `${await filesBridge.temporaryFolder()}/print-${crypto.randomUUID()}`;
     await filesBridge.makeFolder(folder);
     await filesBridge.write(`${folder}/print.messages.js`, `printMessages = ${printMessages};`);
     await filesBridge.write(`${folder}/print.html`, pageOf(request));

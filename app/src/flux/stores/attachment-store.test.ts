@@ -4,11 +4,12 @@ import {
   readFileSync,
   readdirSync,
   renameSync,
+  rmSync,
   statSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
 import type { MessageBoxOptions } from '../../platform/dialog-options';
@@ -103,13 +104,25 @@ describe('opening', () => {
     expect(boxes).toEqual([]);
   });
 
-  it('keeps a received file as it came, and leaves copies and what was just attached open to changes', async () => {
+  it('hands out a copy beside which nothing can be saved, and what was just attached itself', async () => {
     const modeOf = (path: string) => (statSync(path).mode & 0o777).toString(8);
     const file = received('contract.odt');
     const path = AttachmentStore.pathForFile(file)!;
-    Actions.fetchAndOpenFile(file);
-    await eventually(() => expect(opened).toEqual([path]));
-    expect(modeOf(path)).toBe('400');
+    const openedCopy = async () => {
+      Actions.fetchAndOpenFile(file);
+      await eventually(() => expect(opened).toHaveLength(1));
+      return opened.pop()!;
+    };
+    const copy = await openedCopy();
+    // Whatever lies in the mail's folder is deleted with the message.
+    expect(copy).not.toContain(page.folder);
+    expect([basename(copy), readFileSync(copy, 'utf8')]).toEqual(['contract.odt', 'contract.odt']);
+    expect([modeOf(copy), modeOf(dirname(copy))]).toEqual(['400', '500']);
+    // Another one would show an empty form beside the one that somebody is filling in.
+    expect(await openedCopy()).toBe(copy);
+    rmSync(copy); // the system clears away what has lain there for days
+    expect(readFileSync(await openedCopy(), 'utf8')).toBe('contract.odt');
+
     chosen = join(page.folder, 'mine.odt');
     Actions.fetchAndSaveFile(file);
     await eventually(() => expect(modeOf(chosen!)).toBe('644'));
@@ -118,8 +131,8 @@ describe('opening', () => {
     await AttachmentStore.filesArrive('h');
     const [attached] = draft.files;
     Actions.fetchAndOpenFile(attached!);
-    await eventually(() => expect(opened).toHaveLength(2));
-    expect(modeOf(opened[1]!)).toBe('644');
+    await eventually(() => expect(opened).toEqual([AttachmentStore.pathForFile(attached!)]));
+    expect(modeOf(opened[0]!)).toBe('644');
   });
 
   it.each<[string, string, string?]>([
@@ -183,7 +196,7 @@ describe('opening', () => {
       'film.mp4',
       'other film',
     ]);
-    expect([opened, boxes]).toEqual([[path], []]);
+    expect([opened.map(each => basename(each)), boxes]).toEqual([['film.mp4'], []]);
     expect(AwaitedFilesStore.has(file.id)).toBe(false);
   });
 

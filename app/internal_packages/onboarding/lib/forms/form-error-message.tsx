@@ -40,8 +40,9 @@ function WithLink({ text }: { readonly text: string }) {
 
 async function showLog(log: string) {
   const { filesBridge, shellBridge } = Platform;
-  const path = `${filesBridge.temporaryFolder()}/${crypto.randomUUID()}.log`;
+  let path: string;
   try {
+    path = `${await filesBridge.temporaryFolder()}/${crypto.randomUUID()}.log`;
     await filesBridge.write(path, log);
   } catch (error) {
     console.error('The log could not be written', error);

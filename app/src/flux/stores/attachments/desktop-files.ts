@@ -34,10 +34,9 @@ export const desktopFiles: AttachmentFiles = {
   async open(file) {
     await showOnceHere(file, async path => {
       if (!(await mayOpen(file, path))) return;
-      // What somebody writes into it would go with the message, and along when they forward it. So the other program
-      // asks where to save.
-      if (!isJustAttached(file)) await askHost('files:set-read-only', path, true);
-      const failure = await shellBridge.openPath(path);
+      // What somebody writes into a received file would go with its message, and along when they forward it.
+      const place = isJustAttached(file) ? path : await askHost('files:read-only-copy', path);
+      const failure = await shellBridge.openPath(place);
       if (!failure) return;
       if (!(await askHost('files:exists', path))) throw new Error(failure);
       await tellOfMissingProgram(file);

@@ -1,12 +1,13 @@
 import { DOMUtils, Platform, localized, type Account } from 'quenby-exports';
 
-const { appBridge, filesBridge, windowBridge } = Platform;
+const { filesBridge, windowBridge } = Platform;
 
 /** Shows what the account's sync engine has said last, in a window of its own. */
 export async function showErrorDetails(account: Account): Promise<void> {
-  const path = `${appBridge.getPath('temp')}/error-details-${account.id}-${Date.now()}.html`;
   const report = await reportOn(account);
+  let path: string;
   try {
+    path = `${await filesBridge.temporaryFolder()}/error-details-${account.id}-${Date.now()}.html`;
     await filesBridge.write(path, pageWith(report));
   } catch (error) {
     const { message } = error as Error;
