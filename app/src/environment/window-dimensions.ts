@@ -17,12 +17,12 @@ export function isValidDimensions(
 }
 
 /** In the middle of the screen, and not larger than is of use. */
-export function defaultDimensions(workArea: Pick<Rectangle, 'width' | 'height'>): Rectangle {
+export function defaultDimensions(workArea: Rectangle): Rectangle {
   const width = Math.min(workArea.width, LARGEST.width);
   const height = Math.min(workArea.height, LARGEST.height);
   return {
-    x: Math.floor((workArea.width - width) / 2),
-    y: Math.floor((workArea.height - height) / 2),
+    x: workArea.x + Math.floor((workArea.width - width) / 2),
+    y: workArea.y + Math.floor((workArea.height - height) / 2),
     width,
     height,
   };

@@ -4,8 +4,8 @@ import { withoutBrowserForm } from './missing-operations';
 import { screenOf } from './screen-of';
 
 export interface ScreenBridge {
-  /** What the main screen has for windows, beside its panels. */
-  getPrimaryDisplayWorkAreaSize(): { readonly width: number; readonly height: number };
+  /** What the main screen has for windows, beside its panels, and where that lies. */
+  getPrimaryDisplayWorkAreaSize(): Rectangle;
   /** The screen that shows most of a rectangle, or the main one when none does. */
   getDisplayMatching(rectangle: Rectangle): ScreenArea;
 }
@@ -13,11 +13,8 @@ export interface ScreenBridge {
 const screens = () => hostOfWindow()!.state.screens;
 
 const hostScreen: ScreenBridge = {
-  getPrimaryDisplayWorkAreaSize() {
-    const { width, height } = (screens().find(screen => screen.isPrimary) ?? screens()[0]!)
-      .workArea;
-    return { width, height };
-  },
+  getPrimaryDisplayWorkAreaSize: () =>
+    (screens().find(screen => screen.isPrimary) ?? screens()[0]!).workArea,
   getDisplayMatching: rectangle => screenOf(screens(), rectangle)!,
 };
 
