@@ -1,17 +1,13 @@
-import { AllowedTags } from './sanitizer-lists';
 import { withUnreadStyles } from './unread-styles';
 
 /** Until they are closed, the parser opens them anew in each paragraph. */
 const REOPENED = 'b big code em font i nobr s small strike strong tt u'.split(' ');
 
 const ENDING = '-plain';
-export const PlainElements: readonly string[] = REOPENED.filter(name =>
-  AllowedTags.includes(name),
-).map(name => name + ENDING);
+const RENAMED = REOPENED.map(name => name + ENDING).join();
 
 const NAMES = REOPENED.join('|');
 const WRITTEN = new RegExp(`</?(?:${NAMES})(?=[\\s/>])`, 'gi');
-const PLAIN = new RegExp(`(</?(?:${NAMES}))${ENDING}(?=[\\s>])`, 'gi');
 
 /** For each, the parser looks at all others that are open. This much takes it a second or two. */
 const MOST_LOOKS = 30_000_000;
@@ -39,9 +35,16 @@ export function withPlainElements(html: string): string {
   return open ** 2 * elements.length < MOST_LOOKS ? html : plain;
 }
 
-/** What has become of such a text, once it is clean. */
-export function withUsualElements(html: string): string {
-  return html.replace(PLAIN, '$1');
+/** Gives them their usual names back, once the parser is done with them. */
+export function giveUsualNames(page: ParentNode): void {
+  for (const element of page.querySelectorAll(RENAMED)) {
+    const usual = element.ownerDocument.createElement(element.localName.slice(0, -ENDING.length));
+    for (const attribute of [...element.attributes]) {
+      usual.setAttributeNode(element.removeAttributeNode(attribute));
+    }
+    while (element.firstChild) usual.append(element.firstChild);
+    element.replaceWith(usual);
+  }
 }
 
 /**

@@ -143,6 +143,17 @@ it.each([
   expect(rewritten(html)).toBe(`<div>${written}</div>`);
 });
 
+it('keeps the formats of long colourful mail', () => {
+  const prices = Array.from({ length: 200 }, (_, index) => {
+    const color = `#0000${(index % 90) + 10}`;
+    return `<div><font color="${color}"><b>${index}</b> <u>Euro</u></font></div>`;
+  });
+  const text = rewritten(prices.join(''));
+  expect(text.match(/<strong>/g)).toHaveLength(200);
+  expect(text.match(/<u>/g)).toHaveLength(200);
+  expect(text.match(/color:#0000\d\d/g)).toHaveLength(600);
+});
+
 it('puts the formats of a line on its text', () => {
   const line = '<div style="color:red">a</div>';
   expect(rewritten(line)).toBe('<div><span style="color:red">a</span></div>');
