@@ -2,10 +2,7 @@ import { Notification, useStores } from 'quenby-component-kit';
 import { AccountStore, OnlineStatusStore, localized } from 'quenby-exports';
 import { openMailboxPage } from '../open-mailbox-page';
 
-/**
- * The hosted service has a password that the mail server no longer takes. Trying again would not help, so this
- * stands before the notice of lost connections.
- */
+/** The hosted service has a password that the mail server no longer takes. Most people have to mend that first. */
 export function RefusedMailboxNotification() {
   const account = useStores([OnlineStatusStore, AccountStore], () => {
     const id = OnlineStatusStore.refusedAccountId();
@@ -18,7 +15,11 @@ export function RefusedMailboxNotification() {
       isError
       icon="wendmoor-error.png"
       title={localized('Cannot authenticate with %@', account.emailAddress)}
-      actions={[{ label: localized('Reconnect'), fn: () => openMailboxPage(account) }]}
+      actions={[
+        // Somebody may have entered the new password elsewhere. By itself the engine looks after minutes only.
+        { label: localized('Check Again'), fn: () => AppEnv.drovanBridge.sendSyncMailNow() },
+        { label: localized('Reconnect'), fn: () => openMailboxPage(account) },
+      ]}
     />
   );
 }
