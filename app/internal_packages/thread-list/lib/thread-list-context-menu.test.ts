@@ -6,7 +6,8 @@ import { Thread } from '../../../src/flux/models/thread';
 import { messageRowId } from '../../../src/utils/message-row-ids';
 import { ThreadListContextMenu } from './thread-list-context-menu';
 
-const { stored, actions, perspective, tasksForArchiving } = vi.hoisted(() => ({
+const { stored, actions, perspective, platform, tasksForArchiving } = vi.hoisted(() => ({
+  platform: { isBrowser: (): boolean => false },
   stored: [] as Thread[],
   actions: { searchQuerySubmitted: vi.fn(), queueTasks: vi.fn() },
   perspective: {
@@ -31,6 +32,7 @@ vi.mock('quenby-exports', async () => ({
   },
   FocusedPerspectiveStore: { current: () => perspective },
   Message,
+  Platform: platform,
   TaskFactory: { tasksForArchiving },
   Thread,
 }));
@@ -54,6 +56,7 @@ beforeEach(() => {
   ann.isMe = () => false;
   stored.length = 0;
   perspective.canArchiveThreads = () => true;
+  platform.isBrowser = () => false;
 });
 
 it('offers for one conversation what can be done with it alone', async () => {
@@ -63,6 +66,8 @@ it('offers for one conversation what can be done with it alone', async () => {
       'Reply, Forward, Forward as Attachment, -, Archive, Mark as Unread, Star, -, ' +
       'Create Rule From This Email..., -, Trash, Mark as Spam, -, Copy mailbox permalink, -, Save as .eml...',
   );
+  platform.isBrowser = () => true;
+  expect(await labels('a')).not.toContain('permalink');
   const [, subject] = await menuFor('a');
   subject!.click!();
   expect(actions.searchQuerySubmitted).toHaveBeenCalledWith(`subject:"Say  hi  ${'x'.repeat(27)}"`);

@@ -195,7 +195,8 @@ export class ThreadListContextMenu {
 
   private createMailboxLinkItem(): MaybeItem {
     const thread = this.onlyThread;
-    if (!thread) return null;
+    // Only the program opens such links.
+    if (!thread || Platform.isBrowser()) return null;
     const copyLink = async () => {
       const current = await DatabaseStore.find<Thread>(Thread, thread.id);
       if (current) Platform.clipboardBridge.writeText(current.getMailboxPermalink());
