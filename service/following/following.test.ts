@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { letter } from '../../testing/engine-bed';
 import { logIn } from '../../testing/mail-server/log-in';
 import { ServiceBed, type ServicePerson } from '../../testing/service-bed';
 
@@ -63,4 +64,17 @@ it('looks for the folder that somebody has made for a mail rule', async () => {
     ({ modelClass, modelJSONs }) => modelClass === 'Folder' && modelJSONs.some(isTrip),
     15_000,
   );
+});
+
+it('tells the engine of a mailbox which aliases its people have', async () => {
+  const aliases = [{ id: `${bed.ann.email} Club <club@ann.example>` }, null];
+  await change(bed.ann, { aliases });
+  await bed.stop();
+  await bed.start();
+  const stream = await bed.stream(bed.ann);
+  const headers = ['To: members@list.example', 'X-Original-To: club@ann.example'];
+  bed.mail.deliver(bed.ann.email, letter('To all members', { headers }));
+  const message = await stream.object('Message', ({ subject }) => subject === 'To all members');
+  expect(message.bcc).toMatchObject([{ email: 'club@ann.example' }]);
+  stream.close();
 });

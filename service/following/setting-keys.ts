@@ -1,6 +1,7 @@
 import { readJson } from '../http/body';
 import type { Answer, PersonExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
+import type { Mailbox } from '../mailboxes/mailboxes';
 import type { ServiceDatabase } from '../service-database';
 
 export const settingTables = [
@@ -17,7 +18,7 @@ export const settingTables = [
   ) WITHOUT ROWID`,
 ];
 
-/** The preferences that follow people to all their devices. What they mean is the clients' business. */
+/** The preferences that follow people to all their devices. What most of them mean is the clients' business. */
 export class SettingKeys {
   constructor(private readonly database: ServiceDatabase) {}
 
@@ -34,6 +35,23 @@ export class SettingKeys {
       version,
     );
     return Object.fromEntries(rows.map(({ key, value }) => [key, JSON.parse(value)]));
+  }
+
+  /**
+   * Those that people have for a mailbox. Its engine knows by them what is written to its people, and as whom they
+   * answer invitations.
+   */
+  aliasesOf({ id, emailAddress }: Pick<Mailbox, 'id' | 'emailAddress'>): readonly string[] {
+    const rows = this.database.all<{ value: string }>(
+      `SELECT value FROM Setting JOIN MailboxAccess USING (personId)
+        WHERE key = 'aliases' AND mailboxId = ? AND isAdded = 1 ORDER BY personId`,
+      id,
+    );
+    // As clients write them: the mailbox's address, a space, the alias. Nobody has checked that they did.
+    const beginning = `${emailAddress.toLowerCase()} `;
+    const ids = rows.flatMap(({ value }) => JSON.parse(value)).map(alias => String(alias?.id));
+    const own = ids.filter(each => each.startsWith(beginning));
+    return [...new Set(own.map(each => each.slice(beginning.length)))];
   }
 
   /**

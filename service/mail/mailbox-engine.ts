@@ -74,6 +74,8 @@ export class MailboxEngine {
   private isMigrated = false;
   /** When the settings were changed with which it runs. */
   private settingsFrom = 0;
+  /** As the engine knows them. */
+  private aliases: readonly string[] = [];
   private formerEndsBy = 0;
   /** As its process has last told them. */
   private found = NO_OBSTACLES;
@@ -129,10 +131,13 @@ export class MailboxEngine {
     return this.holds > 0;
   }
 
-  /** It runs with servers or passwords that are no longer the mailbox's. */
+  /** It runs with servers, passwords or aliases that are no longer the mailbox's. */
   get isOutdated(): boolean {
-    const changedAt = this.service.mailboxes.get(this.mailboxId)?.changedAt;
-    return this.process !== undefined && this.settingsFrom !== changedAt;
+    const { mailboxes, settingKeys } = this.service;
+    const mailbox = mailboxes.get(this.mailboxId);
+    if (!this.process || !mailbox) return false;
+    const hasAliases = `${settingKeys.aliasesOf(mailbox)}` === `${this.aliases}`;
+    return this.settingsFrom !== mailbox.changedAt || !hasAliases;
   }
 
   /** Whether somebody waits for it now, or has done so a moment ago. */
@@ -244,7 +249,12 @@ export class MailboxEngine {
     if (this.found.diskError) return;
 
     const settings = this.service.mailboxes.settingsOf(this.mailboxId);
-    const account = { ...engineAccount({ ...mailbox, settings }), wasRefused: this.isOnTrial };
+    this.aliases = this.service.settingKeys.aliasesOf(mailbox);
+    const account = {
+      ...engineAccount({ ...mailbox, settings }),
+      aliases: this.aliases,
+      wasRefused: this.isOnTrial,
+    };
     const startedAt = Date.now();
     this.settingsFrom = mailbox.changedAt;
     this.ending = this.migrate().then(() => {
