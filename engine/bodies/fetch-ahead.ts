@@ -11,7 +11,12 @@ import { fetchBodies } from './fetch-bodies';
 import { TextStore } from './store-texts';
 import { TextProgress } from './text-progress';
 import { TextReader } from './text-reader';
-import { countUnsearched, unsearchedMessages, unsearchedMessagesIn } from './unsearched-messages';
+import {
+  countUnsearched,
+  dueAfter,
+  unsearchedMessages,
+  unsearchedMessagesIn,
+} from './unsearched-messages';
 import { unsearchedTexts } from './unsearched-texts';
 
 /** By then the search should at least know people and subjects, however slow the line is. */
@@ -31,6 +36,8 @@ export class FetchAhead {
   /** Keys of places whose messages are left alone until the next start, or until somebody opens them. */
   private readonly passedOver = new Set<string>();
   private mayReadAll = false;
+  /** By people and subjects, what is left for the next days can be found meanwhile. */
+  private isRestCovered = false;
   private ended = false;
   private readonly reader: TextReader;
 
@@ -96,10 +103,11 @@ export class FetchAhead {
     const { engine, passedOver, reader } = this;
     const inHand = new Set<string>();
     const inbox = engine.folders.withRole('inbox');
+    const after = dueAfter(engine);
     const portions = this.mayReadAll
-      ? unsearchedMessages(engine, MESSAGES_PER_PORTION)
+      ? unsearchedMessages(engine, MESSAGES_PER_PORTION, after)
       : [inbox ? unsearchedMessagesIn(engine, inbox.id, FIRST_SEARCHED_THREADS) : []];
-    const isLarge = countUnsearched(engine) >= WORTH_A_THREAD;
+    const isLarge = countUnsearched(engine, after) >= WORTH_A_THREAD;
     if (isLarge) {
       reader.startThread();
       this.downloads.hold();
@@ -123,6 +131,10 @@ export class FetchAhead {
         this.downloads.start();
       }
       await (counting ?? progress.start());
+      if (this.mayReadAll && after > -Infinity && !this.isRestCovered) {
+        this.isRestCovered = true;
+        void this.searchRows.coverAll();
+      }
     } catch (error) {
       if (!this.ended) engine.log.write('Texts could not be fetched for the search', error);
     } finally {

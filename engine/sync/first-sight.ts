@@ -33,8 +33,13 @@ export function firstNewUid(state: StateFile, folder: FolderNumbering): number {
  * clocks that disagree.
  */
 export function isFromBefore(state: StateFile, path: string, arrivedAt: Date): boolean {
-  const known = state.get<{ since: number }>('SELECT since FROM FirstSight WHERE path = ?', path);
-  return known !== undefined && arrivedAt.getTime() / 1000 < known.since - 60 * 60;
+  const since = firstSeenAt(state, path);
+  return since !== undefined && arrivedAt.getTime() / 1000 < since - 60 * 60;
+}
+
+/** When the database began to hold the folder, in Unix seconds. */
+export function firstSeenAt(state: StateFile, path: string): number | undefined {
+  return state.get<{ since: number }>('SELECT since FROM FirstSight WHERE path = ?', path)?.since;
 }
 
 /** The database begins to hold the folder. */
