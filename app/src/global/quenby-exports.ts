@@ -199,7 +199,12 @@ export { DOMUtils, scrollIntoViewIfNeeded } from '../dom-utils';
 export * as DateUtils from '../date-utils';
 export * as ContentLines from '../utils/content-lines';
 export { WorkInSlices } from '../utils/work-in-slices';
-export { GMAIL_CONTAINERS, isFormerDraft, isOwnFolderOfGmail } from '../utils/gmail-folders';
+export {
+  GMAIL_CONTAINERS,
+  isFormerDraft,
+  isGmailTrashHidden,
+  isOwnFolderOfGmail,
+} from '../utils/gmail-folders';
 export { imapUtf7 } from '../utils/imap-utf7';
 export { messageRowId, threadIdOfRow } from '../utils/message-row-ids';
 export { plainLetters } from '../utils/searched-text';

@@ -9,6 +9,20 @@ export function isOwnFolderOfGmail({ path }: { readonly path: string }): boolean
   return GMAIL_CONTAINERS.some(name => path.startsWith(`${name}/`));
 }
 
+/**
+ * Whether the person hides Gmail's trash from mail programs. A label stands in for it then, and nothing that lies there
+ * can be deleted for good.
+ *
+ * @param folders those of one account. Who has left Gmail with a copying program may have single ones of its folders.
+ */
+export function isGmailTrashHidden(
+  folders: readonly { readonly role: string; readonly path: string }[],
+): boolean {
+  const isGmails = (role: string) =>
+    folders.some(folder => folder.role === role && isOwnFolderOfGmail(folder));
+  return isGmails('sent') && !isGmails('trash');
+}
+
 interface MaybeDraft {
   readonly draft: boolean;
   readonly folder?: { readonly role: string; readonly path: string } | undefined;

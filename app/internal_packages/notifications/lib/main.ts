@@ -5,6 +5,7 @@ import { DefaultClientNotification } from './items/default-client-notification';
 import { DevModeNotification } from './items/dev-mode-notification';
 import { DisabledMailRulesNotification } from './items/disabled-mail-rules-notification';
 import { FullMailboxNotification } from './items/full-mailbox-notification';
+import { HiddenTrashNotification } from './items/hidden-trash-notification';
 import { LostSessionNotification } from './items/lost-session-notification';
 import { OfflineNotification } from './items/offline-notification';
 import { RefusedMailboxNotification } from './items/refused-mailbox-notification';
@@ -20,6 +21,7 @@ const notices = [
   UnreadableFolderNotification,
   RefusedMailboxNotification,
   CertificateNotification,
+  HiddenTrashNotification,
   // The others speak of the engines and the program on this computer.
   ...(Platform.isBrowser()
     ? []

@@ -1,6 +1,7 @@
 import {
   AccountStore,
   Actions,
+  CategoryStore,
   ExpungeAllInFolderTask,
   FocusedPerspectiveStore,
   Folder,
@@ -8,6 +9,7 @@ import {
   TaskQueue,
   ThreadCountsStore,
   isDeletionWanted,
+  isGmailTrashHidden,
   localized,
 } from 'quenby-exports';
 import { RetinaImg, useStores } from 'quenby-component-kit';
@@ -77,12 +79,15 @@ const questionAbout = (count: number) =>
 
 const shown = (count: number) => count.toLocaleString(Platform.systemLanguage);
 
+const canBeEmptied = ({ accountId, role }: Folder) =>
+  role !== 'trash' || !isGmailTrashHidden(CategoryStore.categories(accountId));
+
 function stateOfFolders() {
   const categories = FocusedPerspectiveStore.current().categories();
   const isEmptied = categories.every(
     category => category instanceof Folder && EMPTIED_ROLES.includes(category.role),
   );
-  const folders = isEmptied ? (categories as readonly Folder[]) : [];
+  const folders = isEmptied ? (categories as readonly Folder[]).filter(canBeEmptied) : [];
   const counts = folders.map(({ id }) => ThreadCountsStore.totalCountForCategoryId(id) ?? 0);
   const isOfFolders = ({ accountId }: ExpungeAllInFolderTask) =>
     folders.some(folder => folder.accountId === accountId);
