@@ -68,14 +68,21 @@ function addressOfAlias(alias: string): string {
   return (/<([^<>]*)>\s*$/.exec(alias)?.[1] ?? alias).trim();
 }
 
+/** As Google shows an app password. */
+const IN_GROUPS = /^[a-z]{4}(\s[a-z]{4}){3}$/i;
+
 function loginOf(settings: Record<string, unknown>, service: 'imap' | 'smtp'): ServerLogin {
   const security = securityOf(settings[`${service}_security`]);
+  const host = optionalText(settings[`${service}_host`]).trim();
+  const password = optionalText(settings[`${service}_password`]);
+  const isInGroups = /\.(gmail|googlemail)\.com$/i.test(host) && IN_GROUPS.test(password);
   return {
     // A missing host is reported when it is needed: the error then names the right server.
-    host: optionalText(settings[`${service}_host`]).trim(),
+    host,
     port: Number(settings[`${service}_port`]) || PORTS[service][security],
     username: optionalText(settings[`${service}_username`]),
-    password: optionalText(settings[`${service}_password`]),
+    // Whoever copies it takes the blanks along, and Gmail may refuse it for them.
+    password: isInGroups ? password.replace(/\s/g, '') : password,
     security,
     allowsUnprovenCertificate: settings[`${service}_allow_insecure_ssl`] === true,
     trustedCertificate: optionalText(settings[`${service}_certificate`]),
