@@ -11,6 +11,8 @@ it.each([
   ['John+News@Host ', 'john@host'],
   ['a+b@c@d', 'a@d'],
   ['a@b@c', 'a@b@c'],
+  ['Jane.Doe+news@GoogleMail.com ', 'janedoe@gmail.com'],
+  ['jane.doe@company.example', 'jane.doe@company.example'],
   ['no address', '@'],
   ['+tag@host', '@'],
   [null, '@'],

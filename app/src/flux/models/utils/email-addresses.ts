@@ -5,6 +5,9 @@ type Address = string | null | undefined;
 /** What an address without a usable form gives; it stands for no mailbox. */
 const NO_MAILBOX = '@';
 
+/** Under both, Gmail has the same mailboxes, and dots don't count. With a domain of one's own they do, there, too. */
+const GMAIL_DOMAINS = ['gmail.com', 'googlemail.com'];
+
 /**
  * The form under which two addresses reach the same mailbox: "Ann+shops@Example.org" and
  * "ann@example.org" are both "ann@example.org".
@@ -16,6 +19,9 @@ export function toEquivalentEmailForm(email: Address): string {
   const user = beforeAt.split('+')[0];
   const domain = address.slice(at + 1);
   if (!user || !domain) return NO_MAILBOX;
+  if (GMAIL_DOMAINS.includes(normalized(domain))) {
+    return `${normalized(user).replaceAll('.', '')}@${GMAIL_DOMAINS[0]}`;
+  }
   return `${user}@${domain}`.trim().toLowerCase();
 }
 
