@@ -122,6 +122,7 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
   private readonly inputId = `tokenizing-field-${generateTempId()}`;
   private readonly input = createRef<SizeToFitInputHandle>();
   private readonly menu = createRef<Menu<Item>>();
+  private readonly field = createRef<HTMLDivElement>();
   private isMounted = false;
   private requests = 0;
   /** The suggestions for the text as it is now, while they are on their way. */
@@ -137,6 +138,9 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
   }
 
   override componentDidUpdate({ tokens = [], defaultValue }: TokenizingTextFieldProps<Item>) {
+    // Where the caret is, and the wrong ones of a pasted list.
+    const isAdded = this.state.focus && this.tokens.length > tokens.length;
+    if (isAdded) this.field.current!.scrollTop = this.field.current!.scrollHeight;
     const isEmpty = tokens.length === 0 && this.tokens.length === 0 && !this.state.inputValue;
     if (!isEmpty || defaultValue === this.props.defaultValue) return;
     const inputValue = this.props.defaultValue ?? '';
@@ -226,7 +230,10 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
         <span id={`${this.inputId}-value`} className="visually-hidden">
           {tokens.join(', ')}
         </span>
-        <div className={`tokenizing-field-input${this.isFull ? ' at-max-tokens' : ''}`}>
+        <div
+          ref={this.field}
+          className={`tokenizing-field-input${this.isFull ? ' at-max-tokens' : ''}`}
+        >
           {!inputValue && placeholder && tokens.length === 0 && (
             <div className="placeholder">{placeholder}</div>
           )}
