@@ -239,6 +239,23 @@ it('sends after a moment in which the message can be taken back', async () => {
   expect(session.draft()).toMatchObject({ subject: 'Lunch?', pristine: false });
 });
 
+it('sends large files once, and not to each of many readers with a mark of their own', async () => {
+  const { File } = await import('../models/file');
+  const to = ['ben', 'eva', 'cem'].map(id => new modules.Contact({ email: `${id}@example.org` }));
+  const files = [new File({ filename: 'minutes.pdf', size: 20_000_000 })];
+  const { session, headerMessageId } = await written({ to, files });
+  session.changes.addPluginMetadata('open-tracking', { open_count: 0 });
+  AppEnv.config.set('core.composing.readReceipts', true);
+  AppEnv.config.set('identity', { id: 'ann' });
+  Actions.sendDraft(headerMessageId);
+  await eventually(() => expect(undoable).toHaveLength(1));
+  AppEnv.config.set('identity', null);
+  const marks = saved()
+    .at(-1)
+    .pluginMetadata.find(({ pluginId }: any) => pluginId === 'open-tracking');
+  expect(marks.value).toEqual({});
+});
+
 it('gives the caret to an answer that is taken back in its conversation', async () => {
   const { session, headerMessageId } = await written();
   const { MessageStore } = await import('./message-store');

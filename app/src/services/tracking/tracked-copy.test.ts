@@ -3,6 +3,8 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
 import { stubDocument } from '../../../../testing/stub-document';
 import type { DraftForSending } from '../../extensions/composer-extension';
+import { Contact } from '../../flux/models/contact';
+import { File } from '../../flux/models/file';
 import { Message } from '../../flux/models/message';
 import * as ExtensionRegistry from '../../registries/extension-registry';
 
@@ -62,6 +64,18 @@ it('needs none without a mark, and makes none above 200 KB of UTF-8', async () =
     const copy = await tracking.renderTrackedCopy(draftOf(undefined));
     expect(copy !== null).toBe(isMade);
   }
+});
+
+it('makes none where all readers together would get more than 50 MB', async () => {
+  ExtensionRegistry.Composer.register(marking());
+  const draft = draftOf('<p>Minutes</p>');
+  draft.files = [new File({ size: 20_000_000 })];
+  const withReaders = (count: number) =>
+    Object.assign(draft, {
+      bcc: Array.from({ length: count }, (_, index) => new Contact({ email: `${index}@x.org` })),
+    });
+  expect(await tracking.renderTrackedCopy(withReaders(2))).not.toBeNull();
+  expect(await tracking.renderTrackedCopy(withReaders(3))).toBeNull();
 });
 
 it('encodes addresses of any language', () => {

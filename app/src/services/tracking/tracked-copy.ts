@@ -19,8 +19,19 @@ const PLACEHOLDER_ADDRESS = 'recipient@any.invalid';
 export const TRACKED_PLACEHOLDER = encodedAddress(PLACEHOLDER_ADDRESS);
 const MAX_TRACKED_BYTES = 200 * 1024;
 
-/** None when the copy gets too large. */
+/** In bytes. */
+const MOST_FOR_ALL_READERS = 50_000_000;
+
+/** Each reader of a marked message gets a letter of their own, and with it all files. */
+export function isTooLargeToTrack(draft: Message): boolean {
+  const readers = draft.participants({ includeFrom: false, includeBcc: true });
+  const size = draft.files.reduce((sum, file) => sum + file.size, 0);
+  return readers.length * size > MOST_FOR_ALL_READERS;
+}
+
+/** None when that would be too much to send. */
 export async function renderTrackedCopy(draft: Message): Promise<TrackedCopy | null> {
+  if (isTooLargeToTrack(draft)) return null;
   const copy = draft.clone();
   const placeholder = new Contact({ email: PLACEHOLDER_ADDRESS, name: '' });
   const template = applyExtensionTransforms(copy, placeholder);
