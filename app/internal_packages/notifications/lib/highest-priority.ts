@@ -1,12 +1,18 @@
 const MARK = 'highest-priority';
 
 /**
- * Marks the banner that is to be seen, now and after every change, before anything is painted. Returns
- * the function that ends it.
+ * Marks the banner that is to be seen, now and after every change, before anything is painted.
+ *
+ * @param speak gets what that banner says, or an empty text
+ * @returns what ends it
  */
-export function keepHighestMarked(bar: HTMLElement): () => void {
-  markHighest(bar);
-  const observer = new MutationObserver(() => markHighest(bar));
+export function keepHighestMarked(bar: HTMLElement, speak: (text: string) => void): () => void {
+  const look = () => {
+    markHighest(bar);
+    speak(highestIn(bar)?.querySelector('.title')?.textContent.trim() ?? '');
+  };
+  look();
+  const observer = new MutationObserver(look);
   // Classes too: React, which draws the banners, writes them without our mark.
   observer.observe(bar, { childList: true, subtree: true, attributeFilter: ['class'] });
   return () => observer.disconnect();

@@ -36,6 +36,7 @@ const add = (...notices: (() => null)[]) =>
       ComponentRegistry.register(each, { role: 'RootSidebar:Notifications' });
     }
   });
+const spoken = () => document.querySelector('body > [role=status]')?.textContent;
 const marked = () =>
   [...document.querySelectorAll('.highest-priority .title')].map(title => title.textContent.trim());
 
@@ -46,6 +47,7 @@ it('shows only the most urgent notice, whoever comes, goes or is dismissed', asy
   const seventh = notice('seven', '7');
   await add(notice('five', '5'), notice('other five', '5'), notice('none', ''), seventh);
   expect(marked()).toEqual(['seven']);
+  expect(spoken()).toBe('seven');
   await change(() => ComponentRegistry.unregister(seventh));
   expect(marked()).toEqual(['five']);
   await add(notice('ten', '10'));

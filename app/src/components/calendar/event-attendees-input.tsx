@@ -1,6 +1,7 @@
 import { type Ref, useImperativeHandle, useRef } from 'react';
 import type { EventAttendee } from '../../calendar/occurrences';
 import { Contact } from '../../flux/models/contact';
+import { localized } from '../../intl';
 import { type Participants, ParticipantsTextField } from '../participants-text-field';
 
 interface EventAttendeesInputProps {
@@ -37,6 +38,7 @@ export function EventAttendeesInput(props: EventAttendeesInputProps) {
     <ParticipantsTextField
       ref={field}
       field="to"
+      label={localized('Invitees')}
       className={className}
       participants={{
         cc: [],

@@ -229,14 +229,14 @@ interface EditorSectionProps {
 
 function EditorSection({ title, onClose, children }: EditorSectionProps) {
   return (
-    <section className="event-editor-section">
+    <section className="event-editor-section" aria-label={title}>
       <header>
         <span>{title}</span>
         <button
           type="button"
           tabIndex={0}
           className="btn btn-icon"
-          aria-label={localized('Close')}
+          aria-label={localized('Remove')}
           onClick={onClose}
         >
           ×
