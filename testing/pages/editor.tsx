@@ -13,7 +13,8 @@ import {
 } from '../../app/src/components/composer-editor/conversion';
 import type { LiveEditor } from '../../app/src/components/composer-editor/document-model';
 import type { EditorChange } from '../../app/src/components/composer-editor/editor-value';
-
+import { Message } from '../../app/src/flux/models/message';
+import { quotableBody } from '../../app/src/flux/stores/drafts/quoted-body';
 import { installHub, type ExportsHub } from '../../app/src/global/hub';
 import { PopoverStore } from '../../app/src/flux/stores/popover-store';
 import { useImageManifest, type ImageManifest } from '../../app/src/flux/models/utils/image-names';
@@ -158,3 +159,40 @@ const KEYS: Readonly<Record<string, readonly string[]>> = {
   'contenteditable:bold': ['mod+b'],
   'contenteditable:numbered-list': ['mod+shift+7'],
 };
+
+type DirectedLine = readonly [text: string, direction: string];
+
+/** The way in which each text of a letter runs: for its reader, in an answer that quotes it, and for who gets that. */
+export async function directionsOf(
+  letter: string,
+): Promise<Readonly<Record<string, DirectedLine[]>>> {
+  const quoted = await quotableBody(new Message({ body: letter }), true);
+  show(`<div>Thank you</div><blockquote class="gmail_quote">${quoted}</blockquote>`);
+  while (!shown.handle) await new Promise(requestAnimationFrame);
+  const [reader, recipient] = [quoted, writtenHTML()].map(html => {
+    const page = document.createElement('div');
+    page.dir = 'auto';
+    page.innerHTML = html;
+    return page;
+  });
+  document.body.append(reader!, recipient!);
+  const directions = {
+    reader: directionsIn(reader!),
+    answer: directionsIn(document.querySelector('[data-slate-editor] blockquote')!),
+    recipient: directionsIn(recipient!.querySelector('blockquote')!),
+  };
+  reader!.remove();
+  recipient!.remove();
+  return directions;
+}
+
+function directionsIn(element: Element): DirectedLine[] {
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  const lines: DirectedLine[] = [];
+  while (texts.nextNode()) {
+    const { nodeValue, parentElement } = texts.currentNode;
+    const text = nodeValue!.replace(/[\s\ufeff]+/g, ' ').trim();
+    if (text) lines.push([text, getComputedStyle(parentElement!).direction]);
+  }
+  return lines;
+}

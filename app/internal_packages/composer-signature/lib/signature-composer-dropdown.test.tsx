@@ -6,7 +6,7 @@ import { SignatureComposerDropdown } from './signature-composer-dropdown';
 
 vi.mock('quenby-component-kit', async () => ({
   ButtonDropdown: () => null,
-  ComposerSupport: await import('../../../src/components/composer-editor/text-direction'),
+  ComposerSupport: await import('../../../src/utils/right-to-left'),
   RetinaImg: Object.assign(() => null, { Mode: {} }),
 }));
 vi.mock('quenby-exports', async () => ({

@@ -7,7 +7,7 @@ vi.mock('quenby-exports', () => import('../../../src/regexp-utils'));
 vi.mock('quenby-component-kit', async () => ({
   ComposerSupport: {
     Conversion: await import('../../../src/components/composer-editor/conversion'),
-    ...(await import('../../../src/components/composer-editor/text-direction')),
+    ...(await import('../../../src/utils/right-to-left')),
     BaseBlockPlugins: await import('../../../src/components/composer-editor/quoted-text'),
   },
 }));

@@ -6,5 +6,5 @@ export type { LiveEditor } from './document-model';
 export type { EditorChange, EditorValue } from './editor-value';
 export { FRAGMENT_TYPE } from './clipboard';
 export { leavesTextAlone } from './editor-value';
-export { isRightToLeft } from './text-direction';
+export { isRightToLeft } from '../../utils/right-to-left';
 export { hasTemplateField } from './template-fields';

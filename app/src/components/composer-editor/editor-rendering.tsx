@@ -8,12 +8,13 @@ import {
   type RenderLeafProps,
 } from 'slate-react';
 import { isRTL } from '../../intl';
+import { isRightToLeft } from '../../utils/right-to-left';
 import { isVoid, type EditorElement, type LiveEditor } from './document-model';
 import { FoldedQuotesContext } from './draft-context';
 import type { ComposerEditorPlugin, MarkProps, NodeProps } from './editor-plugin';
 import { isList } from './list-editing';
 import { isQuoteNode } from './quoted-text';
-import { isRightToLeft, leadingText } from './text-direction';
+import { leadingText } from './text-direction';
 
 /** Draws nodes and formats as the first plug-in does that knows them. */
 export function useDrawing(plugins: readonly ComposerEditorPlugin[], editor: LiveEditor) {

@@ -42,3 +42,18 @@ it('changes no word and no line of real mail that becomes a draft, however often
   }
   expect(changed).toEqual([]);
 });
+
+const TABLE = '<table><tr><td>iPhone 15</td><td>מלאי</td></tr></table>';
+
+it.each([
+  `<div dir="rtl"><div>שלום דנה,</div><div>Google Pixel 9 עולה 899</div><ul><li>iPhone 15 במלאי</li></ul>${TABLE}</div>`,
+  `<html dir="rtl"><body><p>Wolt: ההזמנה שלך בדרך.</p>${TABLE}</body></html>`,
+  '<html><style>body { direction: rtl }</style><body><p>Wolt: ההזמנה שלך בדרך.</p><p>Ann</p></body></html>',
+  '<html><body dir="auto">שלום<div>Google Pixel עולה</div><div dir="ltr">Ann</div></body></html>',
+  '<p>(1)</p><p>שלום</p><ol><li>Google Pixel עולה<ul><li>Ann</li></ul></li></ol>',
+  '<p dir="rtl">Google עולה</p><p>Ann</p><blockquote dir="rtl"><h2>Wolt שלום</h2></blockquote>',
+])('quotes each line in the direction in which it was read: %s', async letter => {
+  const directions = await module.page.evaluate(html => tested.directionsOf(html), letter);
+  const { reader, answer, recipient } = directions;
+  expect([answer, recipient]).toEqual([reader, reader]);
+});

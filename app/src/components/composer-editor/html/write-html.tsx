@@ -2,7 +2,7 @@ import { Fragment, type ReactNode } from 'react';
 import { Node, type Descendant } from 'slate';
 import { DEFAULT_BLOCK, isBlock, type EditorElement, type EditorText } from '../document-model';
 import type { ComposerEditorPlugin, HtmlRule } from '../editor-plugin';
-import { isRightToLeft } from '../text-direction';
+import { isRightToLeft } from '../../../utils/right-to-left';
 import { markupOf } from './markup';
 
 const NO_BREAK_SPACE = '\u00a0';

@@ -36,7 +36,8 @@ export async function quotableBody(
     const words = plaintext ? text : visibleText(text, { showsLinks: true, isDraft: true });
     return deepenPlaintextQuote(withoutStackedMarks(words));
   }
-  const html = plaintext ? convertPlaintextToHTML(text) : text;
+  // Of plain text, each line runs by its own first letter.
+  const html = plaintext ? `<body dir="ltr">${convertPlaintextToHTML(text)}` : text;
   const clean = await SanitizeTransformer.run(html);
   return InlineStyleTransformer.run(withoutLostPictures(clean, files));
 }
