@@ -55,9 +55,13 @@ const toggled = (type: string, iconClass: string): ToggleButton => ({
 /** React knows no `font` element, which is what other mail programs expect. */
 const font = (props: object, children: ReactNode) => createElement('font', props, children);
 
+/** Browsers from before 2024 would take no colour at all for the words below. */
+const knowsDarkColors =
+  typeof CSS !== 'undefined' && CSS.supports('color', 'light-dark(red, oklch(from red l c h))');
+
 /** Most colours are chosen for a white page. In a dark window they are as light as it takes to read them. */
 const shownColor = (color: string) =>
-  color && `light-dark(${color}, oklch(from ${color} max(l, 0.75) c h))`;
+  color && knowsDarkColors ? `light-dark(${color}, oklch(from ${color} max(l, 0.75) c h))` : color;
 
 /** How each format is read, drawn and written, and which button switches it. */
 export const MARK_CONFIG: Readonly<Record<string, MarkConfig>> = {
