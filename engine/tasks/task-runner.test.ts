@@ -88,6 +88,16 @@ it.each(['SQLITE_FULL', 'SQLITE_BUSY'])(
   },
 );
 
+it('does what somebody wants also when other mailboxes keep it from writing for long', async () => {
+  const { mail, runner, close } = await open();
+  letNothingBeWrittenOnce(mail, 'SQLITE_BUSY');
+  runner.queue(star);
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(shownStar(mail)).toMatchObject({ status: 'complete' });
+  expect(shownStar(mail)).not.toHaveProperty('error');
+  await close();
+});
+
 it.each(['before', 'after'])(
   'does not do what was cancelled while the disk was full, %s it was taken in',
   async moment => {
