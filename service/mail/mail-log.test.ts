@@ -61,6 +61,14 @@ it('keeps what was printed for a month, and gives its room back after that', () 
   expect(size()).toBeLessThan(200_000);
 });
 
+it('leaves it to another thread to wait for the disk while a mailbox is read', () => {
+  const log = MailLog.open(folder);
+  for (let time = 0; time < 20; time++) log.append(Array(10).fill('newsletter '.repeat(5000)));
+  // All of it is in SQLite's log, from where only that thread copies it.
+  expect(statSync(join(folder, 'lines.db')).size).toBeLessThan(1_000_000);
+  log.close();
+});
+
 it('goes on counting where it was once all lines are forgotten', () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const log = MailLog.open(folder);
