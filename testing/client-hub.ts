@@ -12,7 +12,9 @@ export function installHubForAccounts(
     accounts: () => accounts,
     accountForId: (id: string) => accounts.find(account => account.id === id),
     aliasesFor: (ids: readonly string[]) =>
-      accounts.filter(({ id }) => ids.includes(id)).map(account => account.me()),
+      accounts
+        .filter(({ id }) => ids.includes(id))
+        .flatMap(account => [null, ...account.aliases].map(each => account.meUsingAlias(each))),
     accountForEmail: (email: string) =>
       accounts.find(account => emailIsEquivalent(account.emailAddress, email)) ?? null,
     emailAddresses: () => accounts.map(account => account.emailAddress),

@@ -14,7 +14,8 @@ beforeAll(async () => {
   page = await PageInProcess.open();
   mail = await mailChangesIn(page);
   const { DatabaseStore } = await import('../stores/database-store');
-  const account = new Account({ id: 'a', emailAddress: 'ann@example.org' });
+  const aliases = ['The shop <shop@example.org>', 'club@example.org'];
+  const account = new Account({ id: 'a', emailAddress: 'ann@example.org', name: 'Ann', aliases });
   installHubForAccounts([account], { DatabaseStore });
   ({ EventRSVPTask } = await import('./event-rsvp-task'));
 });
@@ -44,6 +45,15 @@ it('answers for the account alone', () => {
   // Otherwise a second answer would look as old as the first.
   expect(ics).toMatch(/DTSTAMP:(?!2025)/);
   expect(() => reply('b')).toThrow('could not find an attendee matching account b in this event');
+});
+
+it.each([
+  ['Ann@example.org', 'Ann'],
+  ['shop+fair@example.org', 'The shop'],
+  // No name at all, as in other letters from there.
+  ['club@example.org', 'club@example.org'],
+])('answers an invitation to %s in the name of %s', (guest, name) => {
+  expect(reply('a', invitation.replace('Ann@example.org', guest)).senderName).toBe(name);
 });
 
 it('answers for each date of a series that has guests of its own', () => {
