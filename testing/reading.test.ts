@@ -372,6 +372,24 @@ it('shows what one is invited to, and answers the organizer', async () => {
   await expect.poll(subjects, { timeout: 30_000 }).toEqual([accepted, tentative]);
 });
 
+it('tells all hours anew when the computer has come to another time zone', async () => {
+  const layOut = (mode: string) =>
+    page.evaluate(name => AppEnv.commands.dispatch(`navigation:${name}-mode-off`), mode);
+  await layOut('split');
+  await open('Come and plan');
+  await page.locator('.thread-event-time', { hasText: '01/05/2027' }).waitFor();
+  const hours = (): Promise<readonly string[]> =>
+    page.evaluate(() => document.body.innerText.match(/.*\b\d{1,2}:\d\d.*/g) ?? []);
+  const before = await hours();
+  // Half an hour makes each of them another.
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kolkata' });
+  const left = async () => (await hours()).filter(text => before.includes(text));
+  await expect.poll(left, { timeout: 80_000 }).toEqual([]);
+  await devtools.detach();
+  await layOut('list');
+}, 120_000);
+
 it('leaves a mailing list by asking for that and nothing else, and tells when it fails', async () => {
   await open('Seeds of the month');
   const header = page.locator('.unsubscribe-header');

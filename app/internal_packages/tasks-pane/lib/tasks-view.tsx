@@ -1,4 +1,10 @@
-import { MailOnlyNote, RetinaImg, usePassingTime, useStores } from 'quenby-component-kit';
+import {
+  MailOnlyNote,
+  RetinaImg,
+  usePassingTime,
+  useStores,
+  useWrittenDates,
+} from 'quenby-component-kit';
 import { localized, Platform, TypedForm, type Todo } from 'quenby-exports';
 import { useEffect, useId, useState, type FormEvent } from 'react';
 import { tellWhy } from './add-to-tasks-button';
@@ -11,6 +17,8 @@ const HOUR_DUE = 9;
 /** The list of to-dos, with a line to add one. */
 export function TasksView() {
   const todos = useStores([TodoStore], () => TodoStore.todos());
+  // After a journey, some are due on another day.
+  useWrittenDates();
   const open = todos.filter(({ completed }) => !completed);
   const done = todos.filter(({ completed }) => completed);
   return (
