@@ -262,8 +262,9 @@ export class DavReader {
       const object = davObjectAt(change, collection.id, url);
       // Sent there since: the answer is older than that.
       if (!object || object.etag !== before.get(url)) return;
-      if (object.serverText === null) return new DavRows(change, ids).remove(object);
-      // Deleted there and changed here: it is going to be written anew.
+      const isSettled = object.serverText === null || object.tableName === 'Todo';
+      if (isSettled) return new DavRows(change, ids).remove(object);
+      // Deleted there and changed here: it is going to be written anew, unless it is a task that was only ticked off.
       change.database.run(
         "UPDATE EngineDavObject SET etag = '', serverText = '' WHERE id = ?",
         object.id,

@@ -9,7 +9,7 @@ import { KeyedError } from '../error-keys';
 import { freeLetters } from '../tasks/held-letters';
 import { completeCard } from './card-text';
 import { type DavAnswer, DavFailure, DavRefusedLogin, type DavRequest } from './dav-connection';
-import { type DavObject, davObject } from './dav-objects';
+import { type DavObject, davObject, DavRows } from './dav-objects';
 import type { DavServer } from './dav-servers';
 import { descend, readXml } from './dav-xml';
 import { AllRefused } from './find-homes';
@@ -161,8 +161,13 @@ class Upload {
     }
     if (answer.status === 412 || answer.status === 404) {
       this.isSilent = false;
-      await this.readBack(object);
-      return false;
+      const isGone = (await this.readBack(object)) === null;
+      // Nobody wants a task back that somebody has deleted, only to see it ticked off; a weekly one even for good.
+      const isTicked = object.tableName === 'Todo' && this.change.before !== null;
+      if (!isGone || !isTicked || !object.etag) return false;
+      const { store, ids } = this.engine;
+      store.change('now', change => new DavRows(change, ids).remove(object));
+      return true;
     }
     const elsewhere = await addressOfNamesake(answer);
     if (elsewhere && elsewhere !== object.url) {
