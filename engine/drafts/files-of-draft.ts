@@ -1,4 +1,4 @@
-import { isInText } from '../../app/src/flux/models/utils/files-in-text';
+import { contentIdsShownIn } from '../../app/src/flux/models/utils/files-in-text';
 import type { MessageBody } from '../message';
 import type { FileJSON } from '../model-json';
 
@@ -7,8 +7,9 @@ import type { FileJSON } from '../model-json';
  * a file would count here as a picture that the person has taken out of the text, and stay behind.
  */
 export function filesOfDraft(files: readonly FileJSON[], text: MessageBody): readonly FileJSON[] {
+  const shown = contentIdsShownIn(text.plaintext ? '' : text.body);
   return files.map(file => {
-    const { contentId: _, ...attached } = file;
-    return isInText(file, text) ? file : attached;
+    const { contentId, ...attached } = file;
+    return shown.has(contentId) ? file : attached;
   });
 }

@@ -1,8 +1,11 @@
 import { readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { pdf } from './documents';
 import type { AttachedFile } from './mime';
 
-const photo = (name: string) => readFileSync(new URL(`photos/${name}`, import.meta.url));
+const folder = join(dirname(fileURLToPath(import.meta.url)), 'photos');
+const photo = (name: string) => readFileSync(join(folder, name));
 
 /** What people send from telephones: a picture that all can see, one that few browsers draw, and a form. */
 export const photosAndForm: readonly AttachedFile[] = [

@@ -252,6 +252,7 @@ export * as MenuHelpers from '../menu-helpers';
 export { VirtualDOMUtils } from '../virtual-dom-utils';
 export { Spellchecker } from '../spellchecker';
 export { LessCompileCache } from '../compile-cache-less';
+export { contentIdsShownIn } from '../flux/models/utils/files-in-text';
 export { MessageUtils } from '../flux/models/message-utils';
 
 // Services

@@ -4,11 +4,11 @@ import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { Actions } from '../actions';
 import type { Account } from '../models/account';
 import { Contact } from '../models/contact';
-import type { File } from '../models/file';
 import { Message } from '../models/message';
 import type { ReplyRecipients } from '../models/message-recipients';
 import { isScheduled, scheduleOf } from '../models/send-schedule';
 import type { Thread } from '../models/thread';
+import { contentIdsShownIn } from '../models/utils/files-in-text';
 import { subjectWithPrefix } from '../models/utils/text-patterns';
 import { AccountStore } from './account-store';
 import { ContactStore } from './contact-store';
@@ -157,10 +157,14 @@ class DraftFactoryClass {
     for (const file of message.files) Actions.fetchFile(file);
     const isHTML = this.useHTML();
     const quoted = await quotableBody(message, isHTML, message.files);
+    const shown = contentIdsShownIn(quoted);
     return this.createDraft({
       subject: subjectWithPrefix(message.subject, 'Fwd:'),
       from: [this._fromContactForReply(message)],
-      files: message.files.map(file => inTextOrBeside(file, quoted)),
+      // What no text shows goes along beside it, or the recipient never sees it.
+      files: message.files.map(file =>
+        shown.has(file.contentId) ? file : Object.assign(file.clone(), { contentId: null }),
+      ),
       threadId: thread.id,
       accountId: message.accountId,
       forwardedHeaderMessageId: message.headerMessageId,
@@ -245,12 +249,6 @@ class DraftFactoryClass {
 }
 
 export const DraftFactory = new DraftFactoryClass();
-
-/** What no text shows goes along beside it, or the recipient never sees it. */
-function inTextOrBeside(file: File, text: string): File {
-  const isInText = Boolean(file.contentId) && text.includes(`"cid:${file.contentId}"`);
-  return isInText ? file : Object.assign(file.clone(), { contentId: null });
-}
 
 function recipientsFor(type: ReplyType, message: Message): ReplyRecipients {
   return type === 'reply' ? message.participantsForReply() : message.participantsForReplyAll();

@@ -7,6 +7,14 @@ interface AttachedFile {
   readonly contentId?: string | null;
 }
 
+/** By which HTML shows a picture of its message, also as a background. A mere link to one shows nothing. */
+const SHOWN_ID =
+  /(?:\b(?:src|background)\s*=|\burl\()\s*(?:["']cid:([^"'<>]+)["']|cid:([^\s"'()<>]+))/gi;
+
+export function contentIdsShownIn(html: string): ReadonlySet<string | null | undefined> {
+  return new Set(Array.from(html.matchAll(SHOWN_ID), ([, quoted, bare]) => quoted ?? bare));
+}
+
 /** Whether the text shows the file, rather than have it beside. */
 export function isInText({ contentId }: AttachedFile, { body, plaintext }: Text): boolean {
   return !plaintext && !!contentId && body.includes(`cid:${contentId}`);
