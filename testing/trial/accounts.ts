@@ -8,6 +8,17 @@ export const trialAccounts = [
   { email: 'nora.lind@fieldwork.example', password: 'silver-birch', life: 'work' },
 ] as const;
 
+/** Further addresses of the first, of which another than its own is for new letters. */
+const identities = {
+  aliases: [
+    'Nora Lind <shop@lind.example>',
+    'Lind Gardens <gardens@lind.example>',
+    'Nora Lind <choir@lind.example>',
+  ],
+  defaultAlias: 'Lind Gardens <gardens@lind.example>',
+  autoaddress: { type: 'bcc', value: 'jonas@lindwerk.example' },
+};
+
 /** The mailbox of her parents, which she looks after. It has mail only. */
 export const parentsAccount = {
   email: 'kerstin.lind@example.net',
@@ -41,21 +52,23 @@ export async function setUpAccounts(
   {
     davUrl,
     seenTips = [],
-    withParents = false,
+    isTrial = false,
   }: {
     /** Where their calendars and contacts lie, when they have any. */
     readonly davUrl?: string;
     readonly seenTips?: readonly string[];
-    readonly withParents?: boolean;
+    /** With the parents' mailbox, and with further addresses and copies, which tests would count in each letter. */
+    readonly isTrial?: boolean;
   } = {},
 ): Promise<void> {
-  const owned = withParents ? [...trialAccounts, parentsAccount] : trialAccounts;
+  const owned = isTrial ? [...trialAccounts, parentsAccount] : trialAccounts;
   const accounts = owned.map(({ email, password, life }) => ({
     id: life,
     name: life === 'parents' ? 'Kerstin Lind' : 'Nora Lind',
     provider: 'imap',
     emailAddress: email,
     label: email,
+    ...(isTrial && life === 'private' && identities),
     settings: {
       ...settingsFor('imap', server.imap, email, password),
       ...settingsFor('smtp', server.smtp, email, password),

@@ -29,7 +29,7 @@ export async function openTrial(options: TrialOptions): Promise<void> {
     const dav = await DavServer.start(trialAccounts);
     closers.push(() => dav.stop());
     await fillCalendars(dav);
-    await setUpAccounts(configDir, server, { davUrl: dav.url, withParents: true });
+    await setUpAccounts(configDir, server, { davUrl: dav.url, isTrial: true });
 
     const { host, port } = server.imap;
     const smtp = { host: server.smtp.host, port: server.smtp.port };
