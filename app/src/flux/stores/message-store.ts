@@ -225,12 +225,10 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   private expandByDefault(): void {
     const items = withoutColleagues(this.items());
     const lastDraft = items.findLast(({ draft }) => draft);
-    // Also above a draft: whoever goes on with an answer wants to see what they are answering.
-    const lastLetter = items.findLast(({ draft }) => !draft);
     const isOpen = (message: Message) =>
       message.unread ||
       message === lastDraft ||
-      message === lastLetter ||
+      message === items.at(-1) ||
       // The person is writing it already, and must see that, wherever it stands.
       TypedAhead.placeOf(message.headerMessageId) === 'this window';
     const collapsed = items.filter(message => isOpen(message) && !this.expanded.has(message.id));
