@@ -130,12 +130,13 @@ describe('readHeaders', () => {
   });
 
   it.each([
-    ['auto-generated', true],
-    ['auto-replied (vacation)', true],
-    ['no', undefined],
-    ['', undefined],
-  ])('takes mail that says "Auto-Submitted: %s" for automatic: %s', (value, expected) => {
-    expect(read(`Auto-Submitted: ${value}`).isAutomatic).toBe(expected);
+    ['Auto-Submitted: auto-replied (vacation)', true],
+    ['X-MS-Exchange-Generated-Message-Source: Mailbox Rules Agent', true],
+    ['Auto-Submitted: auto-generated', undefined],
+    ['Auto-Submitted: no', undefined],
+    ['Auto-Submitted: ', undefined],
+  ])('takes mail that says "%s" for a notice that somebody is away: %s', (header, expected) => {
+    expect(read(header).isAutomatic).toBe(expected);
   });
 
   it.each(['', 'no colon at all', ': no name', 'Subject', '\n', 'From nobody Mon May  6 2024'])(
