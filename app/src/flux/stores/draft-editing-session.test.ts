@@ -238,9 +238,13 @@ it('tells what is missing, and what is wrong with recipients', () => {
   expect(warnings({ body, files: [logo] })).toEqual(forgotten);
   expect(warnings({ body, files: [logo, new modules.File({ filename: 'a.pdf' })] })).toEqual([]);
   expect(warnings({ body: `<img src="cid:logo">${body}`, files: [logo] })).toEqual([]);
-  expect(session({ to: [] }).validateDraftRecipients().recipientErrors).toEqual([
-    'You need to provide one or more recipients before sending the message.',
-  ]);
+  const automatic = { accountId: 'work', bcc: [person('Boss', 'Boss@work.example')] };
+  for (const more of [{}, automatic]) {
+    expect(session({ to: [], ...more }).validateDraftRecipients().recipientErrors).toEqual([
+      'You need to provide one or more recipients before sending the message.',
+    ]);
+  }
+  expect(session(automatic).validateDraftRecipients().recipientErrors).toEqual([]);
   expect(session({ cc: [person('x', 'x')] }).validateDraftRecipients().recipientErrors).toEqual([
     'x is not a valid email address - please remove or edit it before sending.',
   ]);

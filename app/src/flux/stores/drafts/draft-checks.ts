@@ -4,6 +4,7 @@ import { RegExpUtils } from '../../../regexp-utils';
 import * as ExtensionRegistry from '../../../registries/extension-registry';
 import { harmlessMarkup } from '../../../services/harmless-markup';
 import { QuotedHTMLTransformer } from '../../../services/quoted-html-transformer';
+import type { Contact } from '../../models/contact';
 import type { Message } from '../../models/message';
 import { isInText } from '../../models/utils/files-in-text';
 import { AccountStore } from '../account-store';
@@ -68,7 +69,7 @@ export function problemsOfRecipients(draft: Message): RecipientProblems {
         email,
       ),
     );
-  if (recipients.length === 0) {
+  if (draft.to.length === 0 && recipients.every(isAutomaticCopyOf(draft))) {
     recipientErrors.push(
       localized('You need to provide one or more recipients before sending the message.'),
     );
@@ -85,6 +86,13 @@ export function problemsOfRecipients(draft: Message): RecipientProblems {
       ]
     : [];
   return { recipientErrors, recipientWarnings };
+}
+
+/** Whoever presses "Send" too early has named nobody yet, and only these would get the message. */
+function isAutomaticCopyOf({ accountId }: Message) {
+  const { value = '' } = AccountStore.accountForId(accountId)?.autoaddress ?? {};
+  const copies = value.toLowerCase().split(/[\s,;<>]+/);
+  return ({ email }: Contact) => copies.includes(email.toLowerCase());
 }
 
 /** What the person has written themselves, in HTML still with its tags: no quote and no signature. */
