@@ -6,6 +6,7 @@ import { afterAll, beforeAll, vi } from 'vitest';
 import { WEB_CLIENT_ID } from '../app/src/config/service-addresses';
 import { buildClient, type BuiltClient } from './client';
 import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
+import { defaultAccounts } from './mail-server/account';
 import { buildServicePrograms, findServicePort, ServiceProgram } from './service-program';
 
 // The service, its engines and the mail server are processes of their own, which take long on a busy machine.
@@ -18,6 +19,8 @@ export interface ServicePerson {
   readonly token: string;
 }
 
+const officeAccount = { email: 'office@example.org', password: 'office-secret' };
+
 type Json = any; // eslint-disable-line @typescript-eslint/no-explicit-any
 
 /**
@@ -29,15 +32,21 @@ export class ServiceBed {
   site!: string;
   ann!: ServicePerson;
   ben!: ServicePerson;
+  /** The mailbox that both use, as Ann reaches it. She has added it to the service. */
+  office!: ServicePerson;
   /** Where the service keeps everything. */
   dataFolder!: string;
   service!: ServiceProgram;
 
-  /** @param options `site` adds the browser client, which takes the whole build */
+  /**
+   * @param options `site` adds the browser client, which takes the whole build, and `office` a mailbox that
+   *   several people share
+   */
   constructor(
     options: MailServerOptions & {
       readonly people?: 'none';
       readonly site?: boolean;
+      readonly office?: boolean;
       readonly env?: Readonly<Record<string, string>>;
     } = {},
   ) {
@@ -45,7 +54,11 @@ export class ServiceBed {
     beforeAll(async () => {
       built = await (options.site ? buildClient() : buildServicePrograms());
       const program = built.path;
-      this.mail = await startMailServer(options);
+      const shared = options.office ? [officeAccount] : [];
+      this.mail = await startMailServer({
+        ...options,
+        accounts: [...(options.accounts ?? defaultAccounts), ...shared],
+      });
       this.dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
       this.service = new ServiceProgram({
         program,
@@ -57,12 +70,16 @@ export class ServiceBed {
       this.site = this.service.site;
       if (options.people === 'none') return this.start();
       for (const account of this.mail.accounts) {
+        if (account === officeAccount) continue;
         await this.service.addPerson(account, `${account.email.replace(/@.*/, '')} Example`);
         await this.service.addMailbox(this.mail, account, account.email);
       }
-      await this.start();
       const [ann, ben] = this.mail.accounts;
+      if (options.office) await this.service.addMailbox(this.mail, officeAccount, ann!.email);
+      await this.start();
       [this.ann, this.ben] = await Promise.all([this.signIn(ann!), this.signIn(ben!)]);
+      this.office = { ...this.ann, ...officeAccount };
+      if (options.office) await this.share(this.office, this.ben);
     }, 120_000);
     afterAll(async () => {
       await this.service?.stop('SIGKILL');
@@ -70,6 +87,14 @@ export class ServiceBed {
       await rm(this.dataFolder, { recursive: true, force: true, maxRetries: 5 });
       await built?.remove();
     });
+  }
+
+  /** Lets somebody use the mailbox, who adds it to their mail. */
+  async share({ email }: Pick<ServicePerson, 'email'>, person: ServicePerson): Promise<void> {
+    await this.run(['mailbox', email, '--for', person.email], '');
+    const { json } = await this.ask('GET /v1/mailboxes/available', { as: person });
+    const { id } = json.find(({ emailAddress }: Json) => emailAddress === email);
+    await this.ask('POST /v1/mailboxes/available', { as: person, body: { id } });
   }
 
   /** What the service has printed since it was started last. */
