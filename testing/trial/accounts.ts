@@ -26,6 +26,9 @@ export const parentsAccount = {
   life: 'parents',
 } as const;
 
+/** Her brother, who looks after it as well. He has no other at the hosted service. */
+export const brother = { email: 'jonas.lind@example.net', password: 'paper-boat' } as const;
+
 /** Takes the place of the person who would fill in the account setup. */
 const addAccounts = (accounts: readonly object[], seenTips: readonly string[]) => `
 const { Account, AccountStore } = require('quenby-exports');

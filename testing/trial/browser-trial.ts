@@ -6,15 +6,16 @@ import { Mailboxes } from '../../service/mailboxes/mailboxes';
 import { SecretBox } from '../../service/secrets';
 import { ServiceDatabase } from '../../service/service-database';
 import { DavServer } from '../dav-server';
+import type { TestAccount } from '../mail-server';
 import { findServicePort, ServiceProgram } from '../service-program';
-import { trialAccounts } from './accounts';
+import { brother, parentsAccount, trialAccounts } from './accounts';
 import { fillCalendars } from './calendars';
 import type { TrialOptions } from './trial';
 import { prepareTrialDesktop, type Closers } from './trial-client';
 import { startTrialMail } from './trial-mail';
 
 /**
- * Runs the hosted service on a private mail server, with a person and two filled mailboxes. Prints one
+ * Runs the hosted service on a private mail server, with two people who share one of three mailboxes. Prints one
  * JSON line that tells where everything is. With a display it also opens a desktop client that has no
  * account yet and can sign in there. Resolves when this process was asked to end, and nothing is
  * left of it all.
@@ -37,24 +38,28 @@ export async function openBrowserTrial({ program, ...mail }: TrialOptions): Prom
       env: { NODE_EXTRA_CA_CERTS: server.certificateFile },
     });
 
-    const [person] = trialAccounts;
-    await service.addPerson(person, 'Nora Lind');
-    for (const account of trialAccounts) await service.addMailbox(server, account, person.email);
     const dav = await DavServer.start(trialAccounts);
     closers.push(() => dav.stop());
     await fillCalendars(dav);
+    const [person] = trialAccounts;
+    await service.addPerson(person, 'Nora Lind');
+    for (const account of trialAccounts) await service.addMailbox(server, account, person.email);
     addCalendars(dataFolder, dav.url);
+    await service.addPerson(brother, 'Jonas Lind');
+    await service.addMailbox(server, parentsAccount, person.email);
+    await service.run(['mailbox', parentsAccount.email, '--for', brother.email], '');
     await service.start();
     closers.push(() => service.stop());
 
     const desktop = process.env.DISPLAY ? await prepareTrialDesktop(server, closers) : undefined;
     const { imap, smtp } = server;
-    const login = ({ email, password }: (typeof trialAccounts)[number]) => ({ email, password });
+    const login = ({ email, password }: TestAccount) => ({ email, password });
     console.log(
       JSON.stringify({
         site: service.site,
         person: login(person),
-        mailboxes: trialAccounts.map(login),
+        brother: login(brother),
+        mailboxes: [...trialAccounts, parentsAccount].map(login),
         imap: { host: imap.host, port: imap.port },
         smtp: { host: smtp.host, port: smtp.port },
         dav: dav.url,
