@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Actions } from '../flux/actions';
+import { Account } from '../flux/models/account';
 import { Event } from '../flux/models/event';
 import { DestroyModelTask } from '../flux/tasks/destroy-model-task';
 import type { EventRSVPTask } from '../flux/tasks/event-rsvp-task';
@@ -25,7 +26,8 @@ const AccountStore = {
     [{ email: 'ann@example.org' }, { email: 'ben@example.org' }].filter(
       ({ email }) => accountForEmail(email)?.id === id,
     ),
-  accountForId: (id: string) => (id ? { emailAddress: 'ann@example.org', name: 'Ann' } : null),
+  accountForId: (id: string) =>
+    id ? new Account({ id, emailAddress: 'ann@example.org', name: 'Ann' }) : null,
 };
 const calendars = [{ id: 'kims', isOthers: true }];
 const DatabaseStore = {
