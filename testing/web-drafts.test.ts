@@ -302,3 +302,38 @@ it.each([
   const text = page.locator('[data-slate-editor]:focus');
   await text.getByText(`For ${name} I bring bread, a cake and some real coffee`).waitFor();
 });
+
+it('says who has not got a letter that others have, until they have it too', async () => {
+  const people = ['cem', 'dora', 'emil'].map(name => `${name}@example.org`);
+  const [refused] = people;
+  const accept = bed.mail.smtp.refuse({
+    at: 'recipient',
+    address: refused,
+    code: 550,
+    text: 'Full',
+  });
+  const { length } = bed.mail.received;
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ann);
+  await write(page, 'See you at eight');
+  await page.getByPlaceholder('Subject').fill('Choir');
+  await page.locator('.composer-inner-wrap .to input').click();
+  await page.keyboard.type(people.map(address => `${address},`).join(''));
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
+  const notice = (shown: Page) =>
+    shown.locator('.notice-bar', { hasText: 'Quenby could not send this message: Choir' });
+  await notice(page).waitFor({ timeout: 40_000 });
+  await page.close();
+
+  const next = await browser.openPage();
+  await notice(next).getByText('Edit Message').click();
+  await next.getByText(`(It has reached ${people.slice(1).join(', ')}.)`).waitFor();
+  accept();
+  await next.keyboard.press('Enter');
+  const composer = next.locator('.composer-inner-wrap');
+  await composer.getByText('See you at eight').waitFor();
+  await composer.getByRole('button', { name: 'Send', exact: true }).click();
+  const reached = () => bed.mail.received.slice(length).map(({ to }) => to);
+  await expect.poll(reached, { timeout: 40_000 }).toEqual([people.slice(1), [refused]]);
+  await notice(next).waitFor({ state: 'hidden' });
+}, 180_000);
