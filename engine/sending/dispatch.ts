@@ -158,7 +158,11 @@ export class Dispatch {
     } finally {
       clearTimeout(turn);
     }
-    const later = refused.filter(({ error }) => isForNowOnly(error));
+    // One that takes nobody would be asked for half an hour, before anybody hears of it.
+    const isSomeTaken = refused.length < to.length;
+    const later = refused.filter(
+      ({ error }) => isForNowOnly(error) || (isSomeTaken && isForNumber(error)),
+    );
     const outcomes = to.map((address): Delivery => {
       const refusal = refused.find(other => other.address === address);
       if (!refusal) return { address, outcome: 'reached', answer: '', date };
@@ -170,7 +174,7 @@ export class Dispatch {
       to.filter(isLater),
     );
     const isForNextRound = later.length < to.length && later.every(each => isForNumber(each.error));
-    return isForNextRound ? undefined : later[0]?.error;
+    return isForNextRound ? undefined : later.find(({ error }) => isForNowOnly(error))?.error;
   }
 
   /**

@@ -56,10 +56,16 @@ export function isForNowOnly(error: unknown): boolean {
   return ['later', 'address', 'closing'].includes(failureOf(error));
 }
 
-/** The server takes the message for so many people at a time, and for the others when it is given once more. */
+/**
+ * The server takes the message for so many people at a time, and for the others when it is given once more. Some say
+ * that as if they never would.
+ */
 export function isForNumber(error: unknown): boolean {
   const { response = '', responseCode } = error as { response?: string; responseCode?: number };
-  return responseCode === 452 && /4\.5\.3|too many/i.test(response);
+  if (responseCode === 452) return /4\.5\.3|too many/i.test(response);
+  return (
+    (responseCode === 550 || responseCode === 552) && /5\.5\.3|too many recipients/i.test(response)
+  );
 }
 
 /** Counts failures of one delivery. */
