@@ -52,7 +52,9 @@ export const LocalizedErrorStrings: Readonly<Record<string, string>> = Object.de
   ),
 );
 
-/** The engine says what went wrong by one of these keys, or in the server's own words. */
+/** The engine says what went wrong by one of these keys, or in the server's own words. Several have a line each. */
 export function textOfReason(reason: string): string {
-  return (Object.hasOwn(LocalizedErrorStrings, reason) && LocalizedErrorStrings[reason]) || reason;
+  const textOf = (line: string) =>
+    (Object.hasOwn(LocalizedErrorStrings, line) && LocalizedErrorStrings[line]) || line;
+  return reason.split('\n').map(textOf).join('\n');
 }
