@@ -24,6 +24,7 @@ import { AccountStore } from '../account-store';
 import { DatabaseStore } from '../database-store';
 import { DraftEditingSession } from '../draft-editing-session';
 import { MessageBodyProcessor } from '../message-body-processor';
+import { OnlineStatusStore } from '../online-status-store';
 import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
 import { departureOf, noteNews } from './departures';
 import * as OpenSessions from './open-sessions';
@@ -46,6 +47,7 @@ interface NewSchedule {
 type TellViews = (headerMessageId: string) => void;
 
 const BEFORE_SECOND_LOOK_MS = 150;
+const WITHOUT_CONNECTION_MS = 5000;
 
 /** The draft is not where it was just saved. */
 class MissingDraft extends Error {}
@@ -62,10 +64,7 @@ export class DraftSender {
 
   async send(
     headerMessageId: string,
-    {
-      delay = AppEnv.config.get('core.sending.undoSend'),
-      actionKey = SendActionsStore.DefaultSendActionKey,
-    }: SendOptions,
+    { delay = timeForUndo(), actionKey = SendActionsStore.DefaultSendActionKey }: SendOptions,
   ): Promise<void> {
     const action = SendActionsStore.sendActionForKey(actionKey);
     if (!action) throw new Error(`Cant find send action ${actionKey} `);
@@ -76,12 +75,20 @@ export class DraftSender {
       const isDueNow = delay === 0 && departureOf(headerMessageId) === 'held';
       return isDueNow ? this.send(headerMessageId, { delay, actionKey }) : undefined;
     }
-    const sending = new Sending(this.tellViews, headerMessageId, action, delay as number)
+    const sending = new Sending(this.tellViews, headerMessageId, action, delay)
       .run()
       .finally(() => underWay.delete(headerMessageId));
     underWay.set(headerMessageId, sending);
     await sending;
   }
+}
+
+/** In milliseconds. */
+function timeForUndo(): number {
+  const chosen: number = AppEnv.config.get('core.sending.undoSend');
+  // A draft with a moment to leave outlives the page. A task without one would wait for the connection in it.
+  const mayWait = isBrowser() && !OnlineStatusStore.isOnline();
+  return chosen <= 0 && mayWait ? WITHOUT_CONNECTION_MS : chosen;
 }
 
 /** One draft on its way out of this window. */
