@@ -93,12 +93,14 @@ it('moves and resizes an event with the keys, and takes that back', async () => 
   await expectLines('lunch.ics', `DTSTART:${stamp(start)}`, `DTEND:${stamp(end - 900)}`);
 });
 
-it('moves an event with the mouse', async () => {
+it('moves an event with the mouse, but not with a click that slips', async () => {
   const { x, y, height } = (await box('Lunch').boundingBox())!;
-  await page.mouse.move(x + 40, y + height / 2);
-  await page.mouse.down();
-  await page.mouse.move(x + 40, y + height * 1.5, { steps: 5 });
-  await page.mouse.up();
+  for (const way of [9, height]) {
+    await page.mouse.move(x + 40, y + height / 2);
+    await page.mouse.down();
+    await page.mouse.move(x + 40, y + height / 2 + way, { steps: 5 });
+    await page.mouse.up();
+  }
   await answer('Tell the guests of this change?', 'Don’t Send');
   await expectLines('lunch.ics', `DTSTART:${stamp(tomorrow(13) + 1800)}`);
 });

@@ -4,6 +4,7 @@ import {
   AttachmentStore,
   AwaitedFilesStore,
   Platform,
+  imageTypeForPreview,
   localized,
   type File,
 } from 'quenby-exports';
@@ -50,7 +51,7 @@ export default function MessageAttachments(props: MessageAttachmentsProps) {
           }
           onOpenAttachment={() => (isBrowser ? openInTab(file) : Actions.fetchAndOpenFile(file))}
           onSaveAttachment={() => Actions.fetchAndSaveFile(file)}
-          onClick={isBrowser ? event => showOrSave(file, event) : undefined}
+          onClick={isBrowser || isPicture(file) ? event => showOrSave(file, event) : undefined}
           onRemoveAttachment={
             canRemoveAttachments && headerMessageId
               ? () => Actions.removeAttachment(headerMessageId, file)
@@ -69,12 +70,15 @@ export default function MessageAttachments(props: MessageAttachmentsProps) {
 MessageAttachments.displayName = 'MessageAttachments';
 MessageAttachments.containerRequired = false;
 
+/** Other files may be forms, which two clicks open in the program that fills them in. */
+const isPicture = (file: File) => imageTypeForPreview(file).startsWith('image/');
+
 /** The eye beside the name is small for fingers, and what is shown can be saved from there. */
 function showOrSave(file: File, { detail }: MouseEvent): void {
   const isSecondOfTwo = detail > 1;
   if (isSecondOfTwo) return;
-  const isForFingers = matchMedia('(hover: none)').matches;
-  if (isForFingers && AttachmentStore.canPreviewFile(file)) Actions.fetchAndPreviewFile(file);
+  const isShown = !Platform.isBrowser() || matchMedia('(hover: none)').matches;
+  if (isShown && AttachmentStore.canPreviewFile(file)) Actions.fetchAndPreviewFile(file);
   else Actions.fetchAndSaveFile(file);
 }
 

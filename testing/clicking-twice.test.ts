@@ -1,0 +1,130 @@
+import type { Locator, Page } from 'playwright-core';
+import { setTimeout } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type {} from '../app/src/global/app-env';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import { connectInput, type DesktopInput } from './desktop-input';
+import { letter } from './engine-bed';
+import { logIn } from './mail-server/log-in';
+import { trialAccounts } from './trial/accounts';
+
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 120_000 });
+
+const patiently = { timeout: 30_000 };
+
+let running: ClientWithMail;
+let page: Page;
+let input: DesktopInput;
+
+beforeAll(async () => {
+  const day = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10).replaceAll('-', '');
+  const invitation = (title: string) =>
+    letter(title, {
+      headers: ['From: Ann <ann@example.org>', 'Content-Type: text/calendar; name=invite.ics'],
+      text: [
+        ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'METHOD:REQUEST', 'BEGIN:VEVENT', `UID:${title}`],
+        ...['DTSTAMP:20260101T000000Z', `DTSTART:${day}T110000Z`, `DTEND:${day}T123000Z`],
+        ...[`SUMMARY:${title}`, 'ORGANIZER:mailto:ann@example.org'],
+        ...['ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:nora@example.org', 'END:VEVENT'],
+        ...['END:VCALENDAR', ''],
+      ].join('\r\n'),
+    });
+  running = await startClientWithMail({
+    fill(server, email) {
+      const headers = ['From: Ann <ann@example.org>'];
+      for (const name of ['Ash', 'Cherry', 'Elm', 'Fir', 'Hazel', 'Larch', 'Maple']) {
+        server.deliver(email, letter(name, { headers, text: `About ${name}\n`.repeat(40) }));
+      }
+      for (const title of ['Supper', 'Choir']) server.deliver(email, invitation(title));
+    },
+  });
+  ({ page } = running);
+  page.setDefaultTimeout(30_000);
+  input = await connectInput(running.options.env.DISPLAY!);
+  await page.evaluate(() => {
+    AppEnv.commands.dispatch('navigation:split-mode-off');
+    AppEnv.setWindowDimensions({ x: 0, y: 0, width: 1024, height: 700 });
+  });
+  await row('Supper').waitFor();
+  await page.locator('.undo-redo-toast').waitFor({ state: 'attached' });
+});
+afterAll(async () => {
+  input?.close();
+  await running?.stop();
+});
+
+const row = (subject: string) => page.locator('.thread-list .list-item', { hasText: subject });
+
+async function inTrash(): Promise<string[]> {
+  const connection = await logIn(running.server, trialAccounts[0]);
+  try {
+    await connection.mailboxOpen('Trash');
+    const messages = await connection.fetchAll('1:*', { envelope: true });
+    return messages.map(({ envelope }) => envelope!.subject!);
+  } finally {
+    await connection.logout();
+  }
+}
+
+async function onScreen(target: Locator): Promise<[x: number, y: number]> {
+  await target.hover();
+  const { x, y, width, height } = (await target.boundingBox())!;
+  const [left, top] = await page.evaluate(() => [screenX, screenY] as const);
+  return [Math.round(left + x + width / 2), Math.round(top + y + height / 2)];
+}
+
+/** @param ms from one press to the next */
+async function clickTwice(target: Locator, ms: number) {
+  const [x, y] = await onScreen(target);
+  await input.click(x, y);
+  await setTimeout(ms - 60);
+  await input.click(x + 2, y + 1);
+}
+
+it.each([
+  ['Supper', 150],
+  ['Choir', 500],
+])('answers no invitation to %s with two clicks, %i ms apart', async (title, ms) => {
+  await clickTwice(row(title).getByRole('button', { name: 'RSVP' }), ms);
+  await row(title).getByRole('button', { name: 'Decline' }).waitFor();
+});
+
+it('sends one answer with two clicks', async () => {
+  await row('Ash').click();
+  await page.locator('.message-subject', { hasText: 'Ash' }).first().waitFor();
+  await page.keyboard.press('r');
+  await page.locator('.composer-inner-wrap [contenteditable]').first().waitFor();
+  await page.keyboard.type('Yes');
+  await clickTwice(page.getByRole('button', { name: 'Send', exact: true }), 300);
+  await expect.poll(() => running.server.received, patiently).toHaveLength(1);
+});
+
+it.each([
+  ['Cherry', 150],
+  ['Elm', 500],
+])('moves the open %s to the trash with two clicks, %i ms apart', async (subject, ms) => {
+  await row(subject).click();
+  await page.locator('.message-subject', { hasText: subject }).first().waitFor();
+  await clickTwice(page.getByRole('toolbar').getByRole('button', { name: 'Move to Trash' }), ms);
+  await row(subject).waitFor({ state: 'detached' });
+});
+
+it.each([
+  ['Fir', 150],
+  ['Hazel', 500],
+])('moves %s to the trash from the list with two clicks, %i ms apart', async (subject, ms) => {
+  await row(subject).hover();
+  await clickTwice(row(subject).getByTitle('Trash'), ms);
+  await row(subject).waitFor({ state: 'detached' });
+});
+
+it('opens a mail with a click that slips', async () => {
+  const [x, y] = await onScreen(row('Larch').locator('.subject'));
+  await input.drag([x, y], [x + 8, y]);
+  await page.locator('.message-subject', { hasText: 'Larch' }).first().waitFor();
+});
+
+it('has done nothing else by then', async () => {
+  await expect.poll(inTrash, patiently).toEqual(['Cherry', 'Elm', 'Fir', 'Hazel']);
+  expect(running.server.received).toHaveLength(1);
+});
