@@ -1,13 +1,29 @@
-/** From the click on a conversation to the moment when its first message has its place. */
+/**
+ * From the click or key that opens a conversation to the moment when its first message has its place, and the page's
+ * work after a message with many addresses has been opened.
+ */
 import type { Page } from 'playwright-core';
 import type {} from '../../app/src/global/app-env';
 import { startClientWithMail } from '../client-with-mail';
+import { letter } from '../engine-bed';
 import { fillMailbox } from '../mailbox/mailbox';
+import { median, print } from './figures';
+import { workOfPage } from './page-work';
 
 const CONVERSATIONS = 20;
 
+/** As mailing lists send them once a week. */
+const digest = Array.from(
+  { length: 900 },
+  (_, index) =>
+    `Writer ${index} <writer.${index}@lists.example.org> asks about the garden, and what to plant`,
+).join('\r\n');
+
 const running = await startClientWithMail({
-  fill: (server, email) => fillMailbox(server.mailbox(email), { email, messages: 500 }),
+  async fill(server, email) {
+    await fillMailbox(server.mailbox(email), { email, messages: 500 });
+    server.deliver(email, letter('Weekly digest', { text: digest }));
+  },
 });
 try {
   const { page } = running;
@@ -19,27 +35,43 @@ try {
   await page.waitForTimeout(20_000);
 
   const times: number[] = [];
-  const opened = new Set<string>();
+  const opened = new Set(['Weekly digest']);
   while (times.length < CONVERSATIONS) {
     const subject = (await rows.allTextContents()).find(text => !opened.has(text))!;
     opened.add(subject);
     const row = rows.filter({ hasText: subject }).first();
     await row.scrollIntoViewIfNeeded();
-    times.push(await timeToOpen(page, () => row.click()));
+    times.push(await timeToOpen(page, 'mousedown', () => row.click()));
     await page.waitForTimeout(300);
   }
-  const milliseconds = Math.round(times.toSorted((a, b) => a - b)[CONVERSATIONS / 2]!);
-  console.log(JSON.stringify({ name: 'reading: a conversation opens', milliseconds }));
+  print('reading: a conversation opens', { milliseconds: median(times) });
+
+  const nextTimes: number[] = [];
+  while (nextTimes.length < CONVERSATIONS) {
+    nextTimes.push(await timeToOpen(page, 'keydown', () => page.keyboard.press('[')));
+    await page.waitForTimeout(300);
+  }
+  print('reading: the next one opens when one is archived', { milliseconds: median(nextTimes) });
+
+  const { work } = await workOfPage(page, async () => {
+    await rows.filter({ hasText: 'Weekly digest' }).first().click();
+    await page.waitForTimeout(2000);
+  });
+  print('reading: work for a digest with 900 addresses', { milliseconds: work });
 } finally {
   await running.stop();
 }
 
-async function timeToOpen(page: Page, click: () => Promise<void>): Promise<number> {
+async function timeToOpen(
+  page: Page,
+  event: 'mousedown' | 'keydown',
+  open: () => Promise<void>,
+): Promise<number> {
   const opened = page.evaluate(
-    selector =>
+    ([selector, name]) =>
       new Promise<number>(resolve => {
         let start = 0;
-        addEventListener('mousedown', () => (start = performance.now()), {
+        addEventListener(name, () => (start = performance.now()), {
           capture: true,
           once: true,
         });
@@ -52,8 +84,8 @@ async function timeToOpen(page: Page, click: () => Promise<void>): Promise<numbe
           }
         }, 1);
       }),
-    '.message-iframe-container iframe',
+    ['.message-iframe-container iframe', event] as const,
   );
-  await click();
+  await open();
   return opened;
 }
