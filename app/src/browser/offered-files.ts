@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { isAbsolute, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { DesktopHost } from '../../../host/contract';
@@ -12,13 +13,20 @@ export function offeredFiles({ search }: URL): string[] {
   const fields = new URLSearchParams(search.replaceAll('+', '%2B'));
   return fields.getAll('attach').flatMap(place => {
     try {
-      const path = /^file:/i.test(place) ? fileURLToPath(place) : place;
+      const path = pathOf(place);
       // Whoever is asked about it must see where it really leads.
       return isAbsolute(path) && !MISLEADING.test(path) ? [resolve(path)] : [];
     } catch {
       return [];
     }
   });
+}
+
+/** Most programs write "file://" before the plain path, where "#" and "%" belong to the name. Some write an address. */
+function pathOf(place: string): string {
+  if (!/^file:/i.test(place)) return place;
+  const written = place.slice('file://'.length);
+  return existsSync(written) ? written : fileURLToPath(place);
 }
 
 /** Opens them to the pages if the person agrees: a web page can write such a link, too. */

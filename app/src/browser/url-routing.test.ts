@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { DesktopHost } from '../../../host/contract';
 import { routeUrl } from './url-routing';
@@ -68,4 +71,15 @@ it('asks before a link takes files along', async () => {
   const paths = ['/tmp/A b.odt', '/tmp/C+&.pdf'];
   await vi.waitFor(() => expect(done).toEqual([['mailto', offer, paths]]));
   expect(allow.mock.calls.flat()).toEqual(paths);
+});
+
+it('finds the file that an office program names, whatever it is called', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quenby-offer-'));
+  const path = join(folder, 'Offer 10% off #2.odt');
+  writeFileSync(path, '');
+  messageBox.mockResolvedValueOnce({ response: 1 });
+  const offer = `mailto:?attach=${encodeURIComponent(`file://${path}`)}`;
+  route(offer, main);
+  await vi.waitFor(() => expect(done).toEqual([['mailto', offer, [path]]]));
+  rmSync(folder, { recursive: true });
 });
