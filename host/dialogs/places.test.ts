@@ -9,6 +9,7 @@ beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'quenby-places-'));
   vi.stubEnv('HOME', home);
   vi.stubEnv('XDG_CONFIG_HOME', '');
+  vi.stubEnv('XDG_DATA_HOME', '');
   vi.stubEnv('XDG_RUNTIME_DIR', join(home, 'run'));
 });
 afterEach(async () => {
@@ -31,6 +32,14 @@ it('finds network drives and marked folders, each once', async () => {
     'file:///%',
   ];
   await writeFile(join(home, '.config/gtk-3.0/bookmarks'), marked.join('\n'));
+  const markOfKde = (path: string, title: string, isOwn = false) =>
+    `<bookmark href="file://${path}">\n  <title>${title}</title>\n  <info><metadata owner="http://www.kde.org">
+    ${isOwn ? '<isSystemItem>true</isSystemItem>' : ''}</metadata></info>\n </bookmark>`;
+  await mkdir(join(home, '.local/share'), { recursive: true });
+  await writeFile(
+    join(home, '.local/share/user-places.xbel'),
+    `<xbel>${markOfKde('/', 'Root', true)}${markOfKde('/srv/R%26D', 'R&amp;D')}</xbel>`,
+  );
   const places = await findPlaces('Home');
   const isOfThisTest = ({ path }: { path: string }) => !path.includes('/media/');
   expect(places.filter(isOfThisTest)).toEqual([
@@ -40,6 +49,7 @@ it('finds network drives and marked folders, each once', async () => {
     { label: 'photos', path: join(drives, drive) },
     { label: 'Tax & rent', path: join(home, 'Tax & rent') },
     { label: 'Our drive', path: '/mnt/nas' },
+    { label: 'R&D', path: '/srv/R&D' },
   ]);
 });
 

@@ -2,10 +2,14 @@ import { readFile, readdir, stat } from 'node:fs/promises';
 import { homedir, userInfo } from 'node:os';
 import { basename, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { decodeXML } from 'entities';
 import type { Place } from './dialog-channels';
 
 /** Where people keep files, in the order in which they look for them. */
 const USER_FOLDERS = ['DESKTOP', 'DOWNLOAD', 'DOCUMENTS', 'PICTURES', 'MUSIC', 'VIDEOS'];
+
+/** The home folder and the whole disk, which nobody had to mark. */
+const OWN_MARK_OF_KDE = /<isSystemItem>true/;
 
 /** The person's own folders that exist, the disks that are plugged in, network drives, and what they have marked. */
 export async function findPlaces(homeLabel: string): Promise<readonly Place[]> {
@@ -69,10 +73,20 @@ async function networkDrives(): Promise<Place[]> {
   });
 }
 
-/** In the file managers of GNOME and its relatives: an address in each line, perhaps with a name. */
 async function markedFolders(home: string): Promise<Place[]> {
-  const text = await readConfig(home, join('gtk-3.0', 'bookmarks'));
-  return [...text.matchAll(/^(file:\/\/\/\S*)(?: +(.+))?$/gm)].flatMap(([, address, label]) => {
+  // GNOME and its relatives write an address in each line, perhaps with a name, KDE a document.
+  const lines = await readConfig(home, join('gtk-3.0', 'bookmarks'));
+  const data = process.env.XDG_DATA_HOME || join(home, '.local', 'share');
+  const document = await readFile(join(data, 'user-places.xbel'), 'utf8').catch(() => '');
+  const marks = document.split('</bookmark>').filter(mark => !OWN_MARK_OF_KDE.test(mark));
+  return [
+    ...lines.matchAll(/^(file:\/\/\/\S*)(?: +(.+))?$/gm),
+    ...marks.flatMap(mark => [
+      ...decodeXML(mark).matchAll(
+        /<bookmark [^>]*href="(file:\/\/\/[^"]*)"[^>]*>\s*<title>([^<]+)/g,
+      ),
+    ]),
+  ].flatMap(([, address, label]) => {
     try {
       const path = resolve(fileURLToPath(address!));
       return [{ label: label ?? basename(path), path }];
