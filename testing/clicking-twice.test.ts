@@ -99,6 +99,12 @@ it('sends one answer with two clicks', async () => {
   await expect.poll(() => running.server.received, patiently).toHaveLength(1);
 });
 
+it('opens a mail with a click that slips', async () => {
+  const [x, y] = await onScreen(row('Larch').locator('.subject'));
+  await input.drag([x, y], [x + 8, y]);
+  await page.locator('.message-subject', { hasText: 'Larch' }).first().waitFor();
+});
+
 it.each([
   ['Cherry', 150],
   ['Elm', 500],
@@ -116,12 +122,6 @@ it.each([
   await row(subject).hover();
   await clickTwice(row(subject).getByTitle('Trash'), ms);
   await row(subject).waitFor({ state: 'detached' });
-});
-
-it('opens a mail with a click that slips', async () => {
-  const [x, y] = await onScreen(row('Larch').locator('.subject'));
-  await input.drag([x, y], [x + 8, y]);
-  await page.locator('.message-subject', { hasText: 'Larch' }).first().waitFor();
 });
 
 it('has done nothing else by then', async () => {
