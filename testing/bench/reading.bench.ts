@@ -67,15 +67,13 @@ async function timeToOpen(
   event: 'mousedown' | 'keydown',
   open: () => Promise<void>,
 ): Promise<number> {
-  const opened = page.evaluate(
-    ([selector, name]) =>
-      new Promise<number>(resolve => {
-        let start = 0;
-        addEventListener(name, () => (start = performance.now()), {
-          capture: true,
-          once: true,
-        });
-        const former = new Set(document.querySelectorAll(selector));
+  // Awaited, or a key could come before the page listens.
+  const watch = await page.evaluateHandle(
+    ([selector, name]) => {
+      let start = 0;
+      addEventListener(name, () => (start = performance.now()), { capture: true, once: true });
+      const former = new Set(document.querySelectorAll(selector));
+      const opened = new Promise<number>(resolve => {
         const looking = setInterval(() => {
           for (const frame of document.querySelectorAll<HTMLElement>(selector)) {
             if (!start || former.has(frame) || !(parseFloat(frame.style.height) > 0)) continue;
@@ -83,9 +81,11 @@ async function timeToOpen(
             resolve(performance.now() - start);
           }
         }, 1);
-      }),
+      });
+      return { opened };
+    },
     ['.message-iframe-container iframe', event] as const,
   );
   await open();
-  return opened;
+  return watch.evaluate(({ opened }) => opened);
 }
