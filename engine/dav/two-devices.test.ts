@@ -17,7 +17,8 @@ import { merge } from './object-changes';
 const SERIES = [
   ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'BEGIN:VEVENT', 'UID:1', 'SUMMARY:Round', 'LOCATION:Hall'],
   ...['DTSTART;TZID=Europe/Berlin:20270302T090000', 'DTEND;TZID=Europe/Berlin:20270302T100000'],
-  ...['RRULE:FREQ=WEEKLY;COUNT=6', 'ATTENDEE:mailto:ben@x.org', 'END:VEVENT', 'END:VCALENDAR', ''],
+  ...['RRULE:FREQ=WEEKLY;COUNT=6', 'ATTENDEE:mailto:ben@x.org', 'SEQUENCE:1', 'END:VEVENT'],
+  ...['END:VCALENDAR', ''],
 ].join('\r\n');
 const YEAR = { start: Date.parse('2027-01-01') / 1000, end: Date.parse('2028-01-01') / 1000 };
 
@@ -75,6 +76,9 @@ function edited(ics: string, { what, isForAll, index }: Edit): string | null {
     : editedDate(ics, date.scheduledStart, form, after);
 }
 
+/** Dates go last, the latest one first: until then, all others are at their places. */
+const turnOf = ({ what, index }: Edit) => (what === 'deletion' ? 6 - index : 0);
+
 it('two devices that have not heard of each other make of a series what one would', () => {
   vi.stubEnv('TZ', 'Europe/Berlin');
   const random = new Random(1);
@@ -82,19 +86,24 @@ it('two devices that have not heard of each other make of a series what one woul
     ...{ what, isForAll, index: random.below(6) },
   });
   let count = 0;
-  for (let round = 0; round < 200; round += 1) {
+  for (let round = 0; round < 300; round += 1) {
     const [first, second, third] = random.shuffled(Object.keys(CHANGES)) as [
       string,
       string,
       string,
     ];
-    const before = edited(SERIES, edit(first)) ?? SERIES;
-    const all = edit(second, true);
+    // Many programs give a single date the same number as the series.
+    const before = (edited(SERIES, edit(first)) ?? SERIES).replace(/SEQUENCE:\d/g, 'SEQUENCE:1');
+    const one = random.chance(0.3) ? edit('deletion', false) : edit(second, true);
     const other = random.chance(0.3) ? edit('deletion', false) : edit(third);
     // The times of a series and its length are one thing.
-    if ([second, other.what].every(what => ['times', 'length'].includes(what))) continue;
-    const [here, there] = [edited(before, all), edited(before, other)];
-    const expected = here && edited(here, other);
+    if ([one.what, other.what].every(what => ['times', 'length'].includes(what))) continue;
+    // What one has deleted, and the other has changed, stays.
+    if (!one.isForAll && !other.isForAll && one.index === other.index) continue;
+    const [here, there] = [edited(before, one), edited(before, other)];
+    const [earlier, last] = [one, other].sort((a, b) => turnOf(a) - turnOf(b)) as [Edit, Edit];
+    const between = edited(before, earlier);
+    const expected = between && edited(between, last);
     if (!here || !there || !expected) continue;
     count += 1;
     for (const [ours, theirs] of [
@@ -102,7 +111,7 @@ it('two devices that have not heard of each other make of a series what one woul
       [there, here],
     ] as const) {
       const { text, isConflict } = merge(before, ours, theirs, 'theirs');
-      const told = JSON.stringify([first, all, other]);
+      const told = JSON.stringify([first, one, other]);
       expect([seen(text), isConflict], told).toEqual([seen(expected), false]);
     }
   }
