@@ -22,7 +22,10 @@ const digest = Array.from(
 const running = await startClientWithMail({
   async fill(server, email) {
     await fillMailbox(server.mailbox(email), { email, messages: 500 });
-    server.deliver(email, letter('Weekly digest', { text: digest }));
+    server.deliver(
+      email,
+      letter('Weekly digest', { headers: [`Date: ${new Date().toUTCString()}`], text: digest }),
+    );
   },
 });
 try {
@@ -33,6 +36,12 @@ try {
   await page.evaluate(() => AppEnv.commands.dispatch('navigation:split-mode-off'));
   // The first synchronisation would take part of the time.
   await page.waitForTimeout(20_000);
+
+  const { work } = await workOfPage(page, async () => {
+    await rows.filter({ hasText: 'Weekly digest' }).first().click();
+    await page.waitForTimeout(2000);
+  });
+  print('reading: work for a digest with 900 addresses', { milliseconds: work });
 
   const times: number[] = [];
   const opened = new Set(['Weekly digest']);
@@ -52,12 +61,6 @@ try {
     await page.waitForTimeout(300);
   }
   print('reading: the next one opens when one is archived', { milliseconds: median(nextTimes) });
-
-  const { work } = await workOfPage(page, async () => {
-    await rows.filter({ hasText: 'Weekly digest' }).first().click();
-    await page.waitForTimeout(2000);
-  });
-  print('reading: work for a digest with 900 addresses', { milliseconds: work });
 } finally {
   await running.stop();
 }
