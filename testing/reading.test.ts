@@ -295,7 +295,9 @@ it('shows attachments in windows of their own', async () => {
     ],
     ['Offer.eml', (viewer: Page) => viewer.frameLocator('iframe').getByText('Ten beans')],
   ] as const) {
-    await page.locator('.file-attachment-item', { hasText: name }).getByLabel('Preview').click();
+    const tile = page.locator('.file-attachment-item', { hasText: name });
+    // One click shows a picture. Two must open no second window, which the next round would find.
+    await (name === 'bed.png' ? tile.getByText(name) : tile.getByLabel('Preview')).dblclick();
     const viewer = await running.client.page(({ pathname }) => pathname === '/quick-preview.html');
     await contentOf(viewer).waitFor();
     expect(await viewer.title()).toBe(name);

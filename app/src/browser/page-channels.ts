@@ -94,7 +94,7 @@ export function answerPages(application: Application) {
   const preview = new QuickPreview(application.options);
   pages.hear('quickpreview:open', (_window, file) => {
     const window = preview.open(host, file, application.interfaceLanguages());
-    application.windowManager.stayFor(window);
+    if (window) application.windowManager.stayFor(window);
   });
   handleFromQuenbyWindows(host, 'quickpreview:generateToken', (_window, outputPath) =>
     preview.generateToken(outputPath),

@@ -41,6 +41,8 @@ interface PreviewWindow {
  */
 export class QuickPreview {
   private readonly outputPaths = new Map<string, string>();
+  /** By the path of what they show. */
+  private readonly windows = new Map<string, HostWindow>();
   private readonly cacheFolder: string;
 
   constructor(private readonly places: Places) {
@@ -58,12 +60,17 @@ export class QuickPreview {
     this.outputPaths.delete(token);
   }
 
-  /** In a window of its own. */
+  /** In a window of its own, which comes forward when somebody asks once more. Gives the window if it is a new one. */
   open(
     host: Pick<DesktopHost, 'createAuxiliaryWindow' | 'dialogs' | 'screens'>,
     { path, ...file }: AttachmentToPreview,
     languages: InterfaceLanguages,
-  ): HostWindow {
+  ): HostWindow | undefined {
+    const former = this.windows.get(path);
+    if (former) {
+      former.focus();
+      return undefined;
+    }
     const loadSettings: PreviewSettings = { file, languages };
     const { workArea } = host.screens.find(screen => screen.isPrimary)!;
     const window = host.createAuxiliaryWindow({
@@ -77,6 +84,8 @@ export class QuickPreview {
         choosePath: defaultPath => host.dialogs.save({ defaultPath }, window, file.isDark),
       }),
     });
+    this.windows.set(path, window);
+    window.once('closed', () => this.windows.delete(path));
     window.once('page-loaded', () => {
       window.show();
       window.focus();

@@ -76,7 +76,8 @@ function ComposeButton({ className, hasText }: ComposeButtonProps) {
       className={className}
       title={label}
       aria-label={label}
-      onClick={() => Actions.composeNewBlankDraft()}
+      // Many people press each button twice, and want one letter.
+      onClick={({ detail }) => detail < 2 && Actions.composeNewBlankDraft()}
     >
       <RetinaImg name="toolbar-compose.png" mode={RetinaImg.Mode.ContentIsMask} aria-hidden />
       {hasText && <span>{label}</span>}

@@ -9,7 +9,8 @@ export function ComposeButton() {
       className="btn btn-toolbar item-compose"
       title={name}
       aria-label={name}
-      onClick={() => Actions.composeNewBlankDraft()}
+      // Many people press each button twice, and want one letter.
+      onClick={({ detail }) => detail < 2 && Actions.composeNewBlankDraft()}
     >
       <RetinaImg name="toolbar-compose.png" mode={RetinaImg.Mode.ContentIsMask} aria-hidden />
     </button>
