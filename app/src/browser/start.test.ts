@@ -278,27 +278,30 @@ it('tells that the engine takes long, and what has gone wrong in the end', async
   await other.remove();
 });
 
-it.each(['broken', 'newer'])('builds a %s mail database anew', async kind => {
+it('builds a broken mail database anew when it may', async () => {
   const database = join(configDir, 'larchfield.db');
   await mkdir(configDir, { recursive: true });
-  if (kind === 'broken') {
-    await writeFile(database, 'This is no database.'.repeat(1000));
-    await writeFile(`${database}-wal`, 'left behind');
-  } else {
-    const newer = new Sqlite(database);
-    newer.pragma('user_version = 1000');
-    newer.close();
-  }
+  await writeFile(database, 'This is no database.'.repeat(1000));
+  await writeFile(`${database}-wal`, 'left behind');
   const first = await startClient(options());
-  if (kind === 'broken') {
-    const dialog = await first.dialog('We encountered a problem with your local email database.');
-    await press(dialog, 'Rebuild');
-  }
+  const dialog = await first.dialog('We encountered a problem with your local email database.');
+  await press(dialog, 'Rebuild');
   expect(await first.ended).toBe(0);
 
   const successor = await attachToClient(configDir);
   await successor.window('onboarding');
   expect((await readFile(database)).subarray(0, 15).toString()).toBe('SQLite format 3');
+  await successor.browser.close();
+});
+
+it('builds the mail database of a newer version anew without a question', async () => {
+  await mkdir(configDir, { recursive: true });
+  const newer = new Sqlite(join(configDir, 'larchfield.db'));
+  newer.pragma('user_version = 1000');
+  newer.close();
+  expect(await spawnClient(options()).ended).toBe(0);
+  const successor = await attachToClient(configDir);
+  await successor.window('onboarding');
   await successor.browser.close();
 });
 
