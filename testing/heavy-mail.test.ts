@@ -34,6 +34,9 @@ const HTML = {
   'bold, slanted and underlined text': fill('<b><i><u>'),
   'brackets between letters': fill('[a]('),
   'line breaks': `${fill('<br>')}x`,
+  'summaries in each other': fill('<summary>a<img>b</b>'),
+  'letters without a blank': fill('กำ'),
+  'cells that measure each other': `<style>td { padding: 1% }</style>${'<table width=100%><tr><td>a'.repeat(25)}${'<p>a'.repeat(3000)}`,
   'style sheets': fill('<style>p{}</style>'),
   ...Object.fromEntries(
     ['cid:', '\u2028', 'a{', ':is(', 'gradient(x ', 'var(--a,', '('].map(text => [
@@ -105,6 +108,9 @@ const messages: Readonly<Record<string, string>> = {
     Object.entries(INVITATIONS).map(([name, lines]) => [name, invitation(name, lines)]),
   ),
   'empty lines': letter('Made of empty lines', { text: `The beginning${fill('\n')}x` }),
+  'plain letters without a blank': letter('Made of plain letters without a blank', {
+    text: `The beginning ${fill('กำ')}`,
+  }),
   'quoted lines': letter('Made of quoted lines', { text: `The beginning\n${fill('> 1\n')}` }),
   pictures: letter('Made of pictures', {
     headers: ['MIME-Version: 1.0', 'Content-Type: multipart/related; boundary=part'],

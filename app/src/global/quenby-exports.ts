@@ -151,6 +151,7 @@ export { MessageBodyProcessor } from '../flux/stores/message-body-processor';
 export { shownPartOf } from '../services/shown-part';
 export { harmlessMarkup } from '../services/harmless-markup';
 export { quickMarkup } from '../services/quick-markup';
+export { partLongWords } from '../services/long-words';
 export { withReadStyles, withUnreadStyles } from '../services/unread-styles';
 export { ThreadCountsStore } from '../flux/stores/thread-counts-store';
 export { BadgeStore } from '../flux/stores/badge-store';

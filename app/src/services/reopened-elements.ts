@@ -3,8 +3,11 @@ import { withUnreadStyles } from './unread-styles';
 /** Until they are closed, the parser opens them anew in each paragraph. */
 const REOPENED = 'b big code em font i nobr s small strike strong tt u'.split(' ');
 
+/** Where they stand in each other, the browser looks at all that they hold for each new element. */
+const SUMMARY = 'summary';
+
 const ENDING = '-plain';
-const RENAMED = REOPENED.map(name => name + ENDING).join();
+const RENAMED = [...REOPENED, SUMMARY].map(name => name + ENDING).join();
 
 const NAMES = REOPENED.join('|');
 const WRITTEN = new RegExp(`</?(?:${NAMES})(?=[\\s/>])`, 'gi');
@@ -38,6 +41,8 @@ export function withPlainElements(html: string): string {
 /** Gives them their usual names back, once the parser is done with them. */
 export function giveUsualNames(page: ParentNode): void {
   for (const element of page.querySelectorAll(RENAMED)) {
+    // One in another means nothing.
+    if (element.localName === SUMMARY + ENDING && element.closest(SUMMARY)) continue;
     const usual = element.ownerDocument.createElement(element.localName.slice(0, -ENDING.length));
     for (const attribute of [...element.attributes]) {
       usual.setAttributeNode(element.removeAttributeNode(attribute));
@@ -55,8 +60,8 @@ const DROPPED = ['svg', 'math', 'template'];
 export const DroppedElements: readonly string[] = DROPPED.map(name => name + ENDING);
 
 const CLOSED_AT_ONCE = new RegExp(`<(?:${DROPPED.join('|')})(?=[\\s/])[^<>]*/>`, 'gi');
-const DROPPED_TAG = new RegExp(`</?(?:${DROPPED.join('|')})(?=[\\s/>])`, 'gi');
+const FOREIGN_TAG = new RegExp(`</?(?:${[...DROPPED, SUMMARY].join('|')})(?=[\\s/>])`, 'gi');
 
 export function withoutForeignRules(html: string): string {
-  return html.replace(CLOSED_AT_ONCE, '').replace(DROPPED_TAG, `$&${ENDING}`);
+  return html.replace(CLOSED_AT_ONCE, '').replace(FOREIGN_TAG, `$&${ENDING}`);
 }

@@ -1,4 +1,9 @@
-import { Platform, QuotedHTMLTransformer, RemoteContentPolicy } from 'quenby-exports';
+import {
+  Platform,
+  QuotedHTMLTransformer,
+  RemoteContentPolicy,
+  partLongWords,
+} from 'quenby-exports';
 import {
   chooseEmailDarkStrategy,
   DARK_RULES_WITH_PICTURES,
@@ -82,6 +87,7 @@ export function writeDocument(frame: HTMLIFrameElement, doc: Document, message: 
 /** Line breaks as elements, which is how `innerText` writes them, would take a hundred times as long. */
 function writeLines(wrapper: Element, text: string): void {
   for (const [line] of text.matchAll(/[^\n]+\n*|\n+/g)) wrapper.append(line);
+  partLongWords(wrapper);
 }
 
 /** Whatever the message declares: its scroll bars and form fields are part of our window. */

@@ -56,12 +56,12 @@ it.each([
   const { body } = await MessageBodyProcessor.retrieve(
     message(id, `a${accent.repeat(40_000)}`, { plaintext }),
   );
-  expect(body).toBe(`a${'\u0301'.repeat(20)}`);
+  expect(body.replaceAll('<wbr>', '')).toBe(`a${'\u0301'.repeat(20)}`);
 });
 
 it('shows the beginning of a very long message, and all of it when asked', async () => {
-  const long = message('long', 'a'.repeat(300_001), { plaintext: true });
-  const clipped = { body: 'a'.repeat(300_000), clipped: true };
+  const long = message('long', 'a '.repeat(50_001), { plaintext: true });
+  const clipped = { body: 'a '.repeat(50_000), clipped: true };
   expect(await MessageBodyProcessor.retrieve(long)).toEqual(clipped);
   expect(await MessageBodyProcessor.processUnclipped(long)).toEqual({
     body: long.body,
@@ -73,6 +73,7 @@ it('shows the beginning of a very long message, and all of it when asked', async
 it.each([
   ['lines', '\n'.repeat(10_001), true, 9999],
   ['elements', '<br>'.repeat(10_001), false, 40_000],
+  ['letters', `<p>${'a  '.repeat(50_001)}`, false, 150_004],
 ])('shows a short message with too many %s up to there', async (id, body, plaintext, length) => {
   const shown = shownPartOf(message(id, body, { plaintext }));
   expect(shown).toBe(body.slice(0, length));
