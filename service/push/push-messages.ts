@@ -10,6 +10,7 @@ import {
   type VapidKeys,
 } from 'web-push';
 import { namePartsOf } from '../../app/src/flux/models/contact-name';
+import { isFromForm, isFromUser } from '../../engine/message/sender';
 import type { MessageJSON, PrintedMessageKeys, ThreadJSON } from '../../engine/model-json';
 import type { MailboxEngine } from '../mail/mailbox-engine';
 import type { EngineLine } from '../mail/published-lines';
@@ -51,15 +52,15 @@ export class PushMessages {
 
   private hear(engine: MailboxEngine, { type, modelClass, modelJSONs }: EngineLine): void {
     if (type !== 'persist' || modelClass !== 'Message') return;
-    const own = this.service.mailboxes.get(engine.mailboxId)?.emailAddress.toLowerCase();
+    const own = this.service.mailboxes.get(engine.mailboxId)?.emailAddress ?? '';
     const messages = modelJSONs as readonly (MessageJSON & PrintedMessageKeys)[];
     const fresh = messages.filter(
-      ({ headersSyncComplete, unread, draft, date, from }) =>
-        headersSyncComplete &&
-        unread &&
-        !draft &&
-        date > Date.now() / 1000 - SECONDS_NEW &&
-        from[0]?.email.toLowerCase() !== own,
+      message =>
+        message.headersSyncComplete &&
+        message.unread &&
+        !message.draft &&
+        message.date > Date.now() / 1000 - SECONDS_NEW &&
+        (!isFromUser([own], message) || isFromForm([own], message)),
     );
     for (const { id } of fresh) this.awaitText(id, () => this.announce(engine, id));
     for (const { id, fullSyncComplete } of messages) if (fullSyncComplete) this.awaited.get(id)?.();
