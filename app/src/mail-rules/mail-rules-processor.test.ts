@@ -50,10 +50,13 @@ function described(task: Task): string {
   return `${[...threadIds, ...messageIds]} ${change}`;
 }
 
-const message = (id: string, { sender = 'joe@example.com', ...more }: Record<string, any> = {}) =>
+const message = (
+  id: string,
+  { sender = 'joe@example.com', name = 'Joe', ...more }: Record<string, any> = {},
+) =>
   new bed.Message({
     ...{ id, threadId: 't1', accountId: 'ann', subject: 'Hello', body: 'Hi', files: [] },
-    ...{ from: [new bed.Contact({ email: sender, name: 'Joe' })], ...more },
+    ...{ from: [new bed.Contact({ email: sender, name })], ...more },
   });
 
 const subjectHas = (value: string): RuleCondition => ({
@@ -98,6 +101,10 @@ it('acts once on a conversation, and forwards each of its messages', async () =>
 it.each([
   ['from the person', { sender: 'Ann@example.org' }],
   ['from whom it would go to', { sender: 'BOSS@example.com' }],
+  [
+    'that a server has certified for whom it would go to',
+    { sender: 'posta-certificata@gestore.example', name: 'Per conto di: boss@example.com' },
+  ],
   ['forwarded by another account', { sender: 'gmail@example.org', subject: 'Fwd: Hello' }],
   ['that is a draft', { draft: true }],
   ['of another account', { accountId: 'gmail' }],

@@ -1,6 +1,7 @@
 import { Actions } from '../flux/actions';
 import type { Category } from '../flux/models/category';
 import { Contact } from '../flux/models/contact';
+import { certifiedSenderOf } from '../flux/models/contact-name';
 import { Folder } from '../flux/models/folder';
 import { Label } from '../flux/models/label';
 import type { Message } from '../flux/models/message';
@@ -98,11 +99,13 @@ export const MailRulesActions: Readonly<Record<string, Perform>> = {
     if (!value || !isForwardAddress(value)) return undefined;
     for (const message of messages) {
       // Two people who forward their mail to each other would never come to an end, nor would several accounts here.
-      const comesBack = message.from.some(
-        ({ email }) =>
+      const comesBack = message.from.some(sender => {
+        const email = certifiedSenderOf(sender) ?? sender.email;
+        return (
           emailIsEquivalent(email, value) ||
-          (message.isForwarded() && AccountStore.isMyEmail(email)),
-      );
+          (message.isForwarded() && AccountStore.isMyEmail(email))
+        );
+      });
       if (comesBack || message.isFromMe()) continue;
       const thread = threads.find(({ id }) => id === message.threadId)!;
       const to = [new Contact({ email: value.trim() })];
