@@ -1,11 +1,11 @@
-import { DatabaseStore, type Message } from 'quenby-exports';
+import { Actions, DatabaseStore, type Message } from 'quenby-exports';
 
 type Change = Parameters<Parameters<typeof DatabaseStore.listen>[0]>[0];
 
 /** Mail that another program reads at once, or a mail rule files away, needs no notification. */
 const WAIT_FOR_CHANGES_DELAY = 400;
-/** The rules begin once the text is here. */
-const LONGEST_WAIT_FOR_TEXT = 3000;
+/** They begin once the text is here, and the first of them may have to load what reads expressions. */
+const LONGEST_WAIT_FOR_RULES = 5000;
 
 /** The messages of a change that have just reached the mailbox, and not only this computer. */
 export function arrivedMessages(change: Change): Message[] {
@@ -24,32 +24,33 @@ export function isNews(message: Message, since: number): boolean {
 }
 
 /**
- * Waits for the texts of what has arrived and then a moment more, and gives those that are still unread by then, as they
- * are then.
+ * Waits until the mail rules have seen what has arrived, and then a moment more. Gives those that are still unread by
+ * then, as they are then.
  */
-export async function stillUnread(
-  messages: readonly Message[],
-  arrival: Change,
-): Promise<Message[]> {
+export async function stillUnread(messages: readonly Message[]): Promise<Message[]> {
   const waiting = new Map(messages.map(message => [message.id, message]));
-  const withoutText = new Set(waiting.keys());
-  let noteTexts: () => void = () => undefined;
-  const texts = new Promise<void>(resolve => (noteTexts = resolve));
-  const follow = ({ type, objectClass, objects, objectsRawJSON }: Change) => {
-    if (objectClass !== 'Message') return;
-    for (const message of objects as readonly Message[]) {
-      if (!waiting.has(message.id)) continue;
-      if (type === 'unpersist' || !message.unread) waiting.delete(message.id);
-      else waiting.set(message.id, message);
-    }
-    const read = new Set(objectsRawJSON.filter(json => json.fullSyncComplete).map(({ id }) => id));
-    for (const id of withoutText) if (read.has(id) || !waiting.has(id)) withoutText.delete(id);
-    if (withoutText.size === 0) noteTexts();
+  const unsorted = new Set(waiting.keys());
+  let tellOfEnd: () => void = () => undefined;
+  const end = new Promise<void>(resolve => (tellOfEnd = resolve));
+  const settle = (id: string) => {
+    unsorted.delete(id);
+    if (unsorted.size === 0) tellOfEnd();
   };
-  const unlisten = DatabaseStore.listen(follow);
-  follow(arrival);
-  await Promise.race([texts, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT_FOR_TEXT))]);
+  const unlisten = [
+    Actions.mailRulesHaveRun.listen(sorted => sorted.forEach(({ id }) => settle(id))),
+    DatabaseStore.listen(({ type, objectClass, objects }: Change) => {
+      if (objectClass !== 'Message') return;
+      for (const message of objects as readonly Message[]) {
+        if (!waiting.has(message.id)) continue;
+        waiting.set(message.id, message);
+        if (type !== 'unpersist' && message.unread) continue;
+        waiting.delete(message.id);
+        settle(message.id);
+      }
+    }),
+  ];
+  await Promise.race([end, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT_FOR_RULES))]);
   await new Promise(resolve => setTimeout(resolve, WAIT_FOR_CHANGES_DELAY));
-  unlisten();
+  for (const stop of unlisten) stop();
   return [...waiting.values()];
 }

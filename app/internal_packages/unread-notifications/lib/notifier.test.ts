@@ -8,8 +8,9 @@ import { Message } from '../../../src/flux/models/message';
 import { Thread } from '../../../src/flux/models/thread';
 import { Notifier } from './notifier';
 
-const { listeners, actions, shown, played } = vi.hoisted(() => ({
+const { listeners, afterRules, actions, shown, played } = vi.hoisted(() => ({
   listeners: new Set<(change: object) => void>(),
+  afterRules: new Set<(messages: readonly object[]) => void>(),
   actions: [] as unknown[][],
   shown: [] as any[],
   played: [] as string[],
@@ -18,6 +19,10 @@ const threads = new Map<string, Thread>();
 
 vi.mock('quenby-exports', async () => {
   const noted = (name: string) => (value: unknown) => void actions.push([name, value]);
+  const listenersIn = (callbacks: Set<unknown>) => (callback: unknown) => {
+    callbacks.add(callback);
+    return () => callbacks.delete(callback);
+  };
   const display = async (options: object) => {
     const handle = { close: vi.fn() };
     shown.push({ ...options, handle });
@@ -31,12 +36,10 @@ vi.mock('quenby-exports', async () => {
       queueTasks: noted('tasks'),
       popToRootSheet: noted('root'),
       setFocus: noted('focus'),
+      mailRulesHaveRun: { listen: listenersIn(afterRules) },
     },
     DatabaseStore: {
-      listen: (callback: () => void) => {
-        listeners.add(callback);
-        return () => listeners.delete(callback);
-      },
+      listen: listenersIn(listeners),
       findAll: async (_class: object, [matcher]: [{ evaluate(model: object): boolean }]) =>
         [...threads.values()].filter(each => matcher.evaluate(each)),
     },
@@ -109,16 +112,13 @@ function tell(
   {
     type = 'persist',
     arrived = true,
-    hasText = arrived,
-  }: { type?: string; arrived?: boolean; hasText?: boolean } = {},
+    isSorted = arrived,
+  }: { type?: string; arrived?: boolean; isSorted?: boolean } = {},
 ) {
-  const objectsRawJSON = objects.map(({ id }) => ({
-    id,
-    headersSyncComplete: arrived,
-    fullSyncComplete: hasText,
-  }));
+  const objectsRawJSON = objects.map(({ id }) => ({ id, headersSyncComplete: arrived }));
   const objectClass = objects[0]!.constructor.name;
   for (const listener of [...listeners]) listener({ type, objectClass, objects, objectsRawJSON });
+  if (isSorted) for (const listener of [...afterRules]) listener(objects);
 }
 
 const pass = (time: number) => vi.advanceTimersByTimeAsync(time);
@@ -180,20 +180,20 @@ it('says nothing of what is read, removed or known already', async () => {
   expect(shown.map(({ subtitle }) => subtitle)).toEqual(['Dinner']);
 });
 
-it('says nothing of what a mail rule files away once its text is here', async () => {
+it('says nothing of what a mail rule files away, however long the rules take to begin', async () => {
   const [filed, kept] = [message({ threadId: 'other' }), message()];
-  tell([filed, kept], { hasText: false });
-  await pass(1000);
-  tell([filed, kept], { arrived: false, hasText: true });
+  tell([filed, kept], { isSorted: false });
+  await pass(4000);
+  tell([filed, kept], { arrived: false, isSorted: true });
   await pass(200);
   threads.set('other', thread('other', true, 'lists'));
   await pass(200);
   expect(shown.map(({ tag }) => tag)).toEqual(['thread-t']);
 });
 
-it('announces mail whose text does not come', async () => {
-  tell([message()], { hasText: false });
-  await pass(3400);
+it('announces mail that the rules do not come to', async () => {
+  tell([message()], { isSorted: false });
+  await pass(5400);
   expect(shown).toHaveLength(1);
 });
 

@@ -59,7 +59,7 @@ export class Notifier {
     );
     if (news.length === 0) return;
     for (const { id } of news) this.announcedIds.add(id);
-    this.announce(news, change).catch(error => AppEnv.reportError(error));
+    this.announce(news).catch(error => AppEnv.reportError(error));
   }
 
   /** What is older was sent while the program was not there. */
@@ -78,8 +78,8 @@ export class Notifier {
     this.activeNotifications = this.activeNotifications.filter(active => !over.includes(active));
   }
 
-  private async announce(news: readonly Message[], arrival: Change): Promise<void> {
-    const messages = await stillUnread(news, arrival);
+  private async announce(news: readonly Message[]): Promise<void> {
+    const messages = await stillUnread(news);
     if (messages.length === 0) return;
     const threadIds = [...new Set(messages.map(({ threadId }) => threadId))];
     const threads = await DatabaseStore.findAll<Thread>(Thread, [
