@@ -115,11 +115,11 @@ function contentWithFiles(letter: Letter, form: FilesInText): string {
     ]);
   }
   const named = files.map((file, i) => ({ ...file, contentId: `${i}.${letter.messageId}` }));
-  const shown = named.map(({ contentId, name }) =>
-    form === 'img'
-      ? `<img src="cid:${contentId}" alt="${name}">`
-      : `<object type="application/x-apple-msg-attachment" data="cid:${contentId}"></object>`,
-  );
+  const shown = named.map(({ contentId, name, type }) => {
+    if (form === 'object')
+      return `<object type="application/x-apple-msg-attachment" data="cid:${contentId}"></object>`;
+    return type.startsWith('image/') ? `<img src="cid:${contentId}" alt="${name}">` : '';
+  });
   const page = html.map((paragraph, i) => paragraph + (shown[i] ?? '')).join('\r\n');
   return multipart('alternative', boundaryOf(letter, 'alt'), [
     textPart('plain', text, from),
