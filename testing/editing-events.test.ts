@@ -5,6 +5,7 @@ import { press } from './client';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import type { DavServer } from './dav-server';
 import { letter } from './engine-bed';
+import { watchFocus } from './lost-focus';
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 120_000 });
 
@@ -129,6 +130,23 @@ it('keeps what was typed into an event that a telephone has deleted', async () =
   await page.getByText('It has been deleted in the meantime.').waitFor();
   await press(page, 'Okay');
   expect(await title.inputValue()).toBe('Book fair');
+  await press(page, 'Cancel');
+});
+
+it('lets screen readers follow the focus through times, guests and notes', async () => {
+  await edit('Choir');
+  const start = popover().getByRole('combobox', { name: 'Time' }).first();
+  await start.focus();
+  const whatIsLost = await watchFocus(page);
+  await page.keyboard.press('ArrowDown');
+  await popover().getByRole('listbox', { name: 'Time' }).waitFor();
+  await page.keyboard.press('Tab');
+  for (const name of ['Add Invitees', 'Add Notes or URL']) {
+    await popover().getByRole('button', { name }).focus();
+    await page.keyboard.press('Enter');
+    await page.locator('.event-editor-section :is(input, textarea):focus').waitFor();
+  }
+  expect(await whatIsLost()).toEqual([]);
   await press(page, 'Cancel');
 });
 
