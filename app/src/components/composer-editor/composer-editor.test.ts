@@ -398,6 +398,7 @@ describe('an input method', () => {
     ['<ul><li>a</li></ul>', '', 'a日本x語'],
     ['a b', '<Control+Shift+ArrowLeft>', 'a 日本x語'],
     ['a', '<contenteditable:bold>', 'a日本x語'],
+    ['a', '<Home>:tada ', '🎉日本x語a'],
   ])('writes each word once into %j after %j', async (text, steps, shown) => {
     await open(text);
     await type(steps);

@@ -27,8 +27,7 @@ const renderNode: ComposerEditorPlugin['renderNode'] = (props, _editor, next) =>
   if (node.type !== EMOJI_TYPE) return next();
   const name = stringData(node.data, 'name');
   return (
-    // Were it not editable, the web engine would drop what is typed while the caret is on it.
-    <span {...attributes} contentEditable={undefined} data-emoji-name={name}>
+    <span {...attributes} data-emoji-name={name}>
       {targetIsHTML ? characterOf(name) : <ImageBasedEmoji name={name} />}
       {!targetIsHTML && children}
     </span>

@@ -2,7 +2,8 @@ import type { KeyboardEvent } from 'react';
 import { Range } from 'slate';
 import { IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { ReactEditor } from 'slate-react';
-import type { LiveEditor } from './document-model';
+import { isInline, type LiveEditor } from './document-model';
+import { leaveVoid } from './leave-void';
 
 /**
  * Takes over the caret from the page. The editor does that some times a second, and a key that
@@ -30,10 +31,12 @@ export function syncSelectedLine(editor: LiveEditor): void {
 const COMPOSED_KEYS = ['Process', 'Dead', 'Unidentified'];
 
 /**
- * Makes room for a letter after a click into a signature or a table. Their text takes none, and the web
+ * Makes room for a letter after a click into a signature or a table, or a step onto an emoji. They take none, and the web
  * engine would drop it without a word. What is selected there stays so that it can be copied.
  */
 export function leaveDrawnText(editor: LiveEditor, event: KeyboardEvent): void {
+  const drawn = editor.selection && editor.void();
+  if (drawn && isInline(drawn[0]) && isForText(event)) leaveVoid(editor);
   const selection = document.getSelection();
   const element = selection?.anchorNode?.parentElement;
   if (!editor.selection || !element || element.isContentEditable) return;
