@@ -24,6 +24,14 @@ it.each([
   expect(withTimes(days, before)).toEqual(before);
 });
 
+it('ends with its day also where that has begun at one o’clock', () => {
+  vi.stubEnv('TZ', 'Asia/Beirut');
+  const meeting = { start: at('2027-03-28T10:00'), end: at('2027-03-28T11:00'), allDay: false };
+  expect(wholeDays(meeting)).toEqual({
+    ...{ start: at('2027-03-28T01:00'), end: at('2027-03-29T00:00'), allDay: true },
+  });
+});
+
 it('begins with the next hour where there never was a time', () => {
   const days = { start: at('2024-03-31T00:00'), end: at('2024-04-01T00:00'), allDay: true };
   expect(withTimes(days, null)).toEqual({
