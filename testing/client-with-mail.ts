@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { SEEN_TIPS, buildClient, startClient, type Client, type ClientOptions } from './client';
 import { DavServer } from './dav-server';
 import { startDisplay } from './display';
-import { startMailServer, type MailServer } from './mail-server';
+import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
 import { startSessionBus } from './session-bus';
 import { setUpAccounts, trialAccounts } from './trial/accounts';
 
@@ -28,6 +28,8 @@ export interface ClientWithMail {
 export type PackageFiles = Readonly<Record<string, string>>;
 
 export interface ClientWithMailOptions {
+  /** The server plays Gmail. */
+  readonly gmail?: MailServerOptions['gmail'];
   /** Called before the client starts. */
   readonly fill: (server: MailServer, email: string) => void | Promise<void>;
   /** Lays calendars and contacts of the accounts on a server of their own, which is only there with it. */
@@ -45,7 +47,7 @@ export async function startClientWithMail(options: ClientWithMailOptions): Promi
     buildClient(),
     startDisplay(),
     startSessionBus(),
-    startMailServer({ accounts: trialAccounts }),
+    startMailServer({ accounts: trialAccounts, ...(options.gmail && { gmail: options.gmail }) }),
     mkdtemp(join(tmpdir(), 'quenby-')),
   ]);
   let client: Client | undefined;

@@ -276,6 +276,7 @@ async function lastHeaderMessageId({ id }: Thread): Promise<string> {
 }
 
 function without(contacts: readonly Contact[], others: readonly Contact[]): Contact[] {
-  const addresses = new Set(others.map(({ email }) => email));
-  return contacts.filter(({ email }) => !addresses.has(email));
+  const addressOf = ({ email }: Contact) => email?.trim().toLowerCase();
+  const addresses = new Set(others.map(addressOf));
+  return contacts.filter(contact => !addresses.has(addressOf(contact)));
 }
