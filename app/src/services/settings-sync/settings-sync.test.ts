@@ -323,6 +323,11 @@ describe('aliases', () => {
     other.set('accounts', [account('ann', 'Shop <shop@a.b>', 'New <new@a.b>')]);
     await sync(other, one);
     expect(aliasesOf(one)).toEqual(['Shop <shop@a.b>,New <new@a.b>', 'Club <club@a.b>']);
+    // While nobody is signed in, they are nobody's.
+    service.person = '';
+    other.set('accounts', [account('ben', 'Club <club@a.b>')]);
+    await other.push().catch(() => {});
+    service.person = 'ann@example.org';
     other.set('accounts', [account('ben')]);
     await sync(other, one);
     expect(aliasesOf(other)).toEqual(['Club <club@a.b>']);

@@ -27,8 +27,9 @@ interface KnownAliases {
 
 const SETTING = 'aliasesOfPerson';
 
-/** Undefined where the person has never had any. */
+/** Undefined where the person has never had any, or has just signed out. */
 export function readAliases(): readonly TravellingAlias[] | undefined {
+  if (!identityOfSync()?.person) return undefined;
   const known = knownAliases();
   // An account that has come since has none yet, which does not mean that the person has deleted them.
   if (known) {
