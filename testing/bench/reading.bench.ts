@@ -37,6 +37,9 @@ try {
   // The first synchronisation would take part of the time.
   await page.waitForTimeout(20_000);
 
+  // The first of all takes longer.
+  await rows.nth(1).click();
+  await page.waitForTimeout(2000);
   const { work } = await workOfPage(page, async () => {
     await rows.filter({ hasText: 'Weekly digest' }).first().click();
     await page.waitForTimeout(2000);
