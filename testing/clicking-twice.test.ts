@@ -67,7 +67,7 @@ async function inTrash(): Promise<string[]> {
 }
 
 async function onScreen(target: Locator): Promise<[x: number, y: number]> {
-  await target.hover();
+  await target.hover({ force: true });
   const { x, y, width, height } = (await target.boundingBox())!;
   const [left, top] = await page.evaluate(() => [screenX, screenY] as const);
   return [Math.round(left + x + width / 2), Math.round(top + y + height / 2)];
@@ -76,9 +76,9 @@ async function onScreen(target: Locator): Promise<[x: number, y: number]> {
 /** @param ms from one press to the next */
 async function clickTwice(target: Locator, ms: number) {
   const [x, y] = await onScreen(target);
-  await input.click(x, y);
-  await setTimeout(ms - 60);
-  await input.click(x + 2, y + 1);
+  // Sooner after the last two it would be somebody who goes on pressing, and means it.
+  await setTimeout(800);
+  await input.clickTwice(x, y, ms);
 }
 
 it.each([
@@ -87,6 +87,18 @@ it.each([
 ])('answers no invitation to %s with two clicks, %i ms apart', async (title, ms) => {
   await clickTwice(row(title).getByRole('button', { name: 'RSVP' }), ms);
   await row(title).getByRole('button', { name: 'Decline' }).waitFor();
+});
+
+it('shows with two clicks what one click opens', async () => {
+  await row('Ash').click();
+  const button = page.getByRole('toolbar').getByRole('button', { name: 'Move to Folder' });
+  const field = page.getByPlaceholder('Move to Folder');
+  await clickTwice(button, 300);
+  await setTimeout(1000);
+  expect(await field.isVisible()).toBe(true);
+  const [x, y] = await onScreen(button);
+  await input.click(x, y);
+  await field.waitFor({ state: 'detached' });
 });
 
 it('sends one answer with two clicks', async () => {

@@ -6,6 +6,8 @@ export interface DesktopInput {
   press(): Promise<void>;
   release(): Promise<void>;
   click(x: number, y: number, times?: number): Promise<void>;
+  /** @param milliseconds from one press to the next */
+  clickTwice(x: number, y: number, milliseconds: number): Promise<void>;
   /** Drags in small steps, as a hand does. */
   drag(from: readonly [number, number], to: readonly [number, number]): Promise<void>;
   /** @param keys such as "Escape", "a" or "Control_L+q" */
@@ -56,6 +58,9 @@ export async function connectInput(display: string): Promise<DesktopInput> {
     tester.FakeInput(type, detail, 0, 0, x, y);
     await requests.sync();
   };
+  /** The display keeps the time, however busy this process is. */
+  const fakeButtonLater = (type: number, milliseconds: number) =>
+    tester.FakeInput(type, 1, milliseconds, 0, 0, 0);
   const input: DesktopInput = {
     movePointer: (x, y) => fake(MOTION, 0, x, y),
     press: () => fake(BUTTON_PRESS, 1),
@@ -68,6 +73,15 @@ export async function connectInput(display: string): Promise<DesktopInput> {
         await input.release();
         await pause(30);
       }
+    },
+    async clickTwice(x, y, milliseconds) {
+      await input.movePointer(x, y);
+      const held = 30;
+      fakeButtonLater(BUTTON_PRESS, 0);
+      fakeButtonLater(BUTTON_RELEASE, held);
+      fakeButtonLater(BUTTON_PRESS, milliseconds - held);
+      fakeButtonLater(BUTTON_RELEASE, held);
+      await requests.sync();
     },
     async drag([fromX, fromY], [toX, toY]) {
       await input.movePointer(fromX, fromY);
