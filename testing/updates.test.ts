@@ -5,6 +5,7 @@ import Sqlite from 'better-sqlite3';
 import { afterEach, expect, it } from 'vitest';
 import { MailDatabase } from '../engine/database/mail-database';
 import { migrate } from '../engine/database/migrate';
+import { writeRow } from '../engine/database/write-row';
 import { StateFile } from '../engine/state-file';
 import { stateTables } from '../engine/state-tables';
 import { DataFolder } from '../service/data-folder';
@@ -24,6 +25,13 @@ const openMail = (folder: string) => {
   migrate(database, () => undefined);
   return database;
 };
+
+/** As the first version has left it in which people keep their mail. */
+function layFirstRelease(folder: string, name: string): void {
+  const first = new Sqlite(join(folder, name));
+  first.exec(readFileSync(join(import.meta.dirname, 'first-release', `${name}.sql`), 'utf8'));
+  first.close();
+}
 
 /** Tables, indexes and triggers by their names. A table's columns may stand in any order. */
 function shapeOf(path: string): Record<string, string | string[]> {
@@ -60,12 +68,25 @@ it.each<[string, (folder: string) => { close(): void } | Promise<{ close(): void
   ['lines.db', folder => MailLog.open(folder), 'SELECT 1'],
 ])('gives %s of the first release all that a new one has', async (name, open, kept) => {
   const [fresh, updated] = [newFolder(), newFolder()];
-  const first = new Sqlite(join(updated, name));
-  first.exec(readFileSync(join(import.meta.dirname, 'first-release', `${name}.sql`), 'utf8'));
-  first.close();
+  layFirstRelease(updated, name);
   for (const folder of [fresh, updated]) (await open(folder)).close();
   expect(shapeOf(join(updated, name))).toEqual(shapeOf(join(fresh, name)));
   const sqlite = new Sqlite(join(updated, name), { readonly: true });
   expect(sqlite.prepare(kept).all()).toHaveLength(1);
   sqlite.close();
 });
+
+it.each(['Thread', 'Message'] as const)(
+  'fills the new columns of each %s that was there, as it does for new mail',
+  table => {
+    const folder = newFolder();
+    layFirstRelease(folder, 'larchfield.db');
+    const database = openMail(folder);
+    const row = () => database.get<{ data: string }>(`SELECT * FROM ${table}`)!;
+    const updated = row();
+    database.run(`DELETE FROM ${table}`);
+    writeRow(database, table, undefined, JSON.parse(updated.data));
+    expect(updated).toEqual(row());
+    database.close();
+  },
+);

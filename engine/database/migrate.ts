@@ -27,7 +27,8 @@ const searchedAnew = Object.entries(SEARCHED).map(
 
 /**
  * What changed between the versions of the database. Each step runs once, in a transaction of its
- * own; tables, indexes and triggers that are merely missing are created afterwards.
+ * own; tables, indexes and triggers that are merely missing are created afterwards. One that adds a column for what
+ * "data" holds also fills it from there, or mail that is here already would not be found by it.
  */
 const steps: readonly { readonly takesLong: boolean; readonly statements: readonly string[] }[] = [
   {
