@@ -28,11 +28,15 @@ export function noteToldNews(
   { id, folder }: MessageJSON,
   headerFields: readonly HeaderFieldJSON[] | undefined,
 ): void {
-  state.run('INSERT OR IGNORE INTO ToldNews VALUES (?, ?, unixepoch())', id, folder.id);
+  state.run(
+    'INSERT OR IGNORE INTO ToldNews (messageId, folderId, toldAt) VALUES (?, ?, unixepoch())',
+    id,
+    folder.id,
+  );
   if (!headerFields) return;
   state.run('DELETE FROM ToldHeader WHERE toldAt < unixepoch() - ?', HEADERS_REMEMBERED_SECONDS);
   state.run(
-    'INSERT OR IGNORE INTO ToldHeader VALUES (?, ?, unixepoch())',
+    'INSERT OR IGNORE INTO ToldHeader (messageId, fields, toldAt) VALUES (?, ?, unixepoch())',
     id,
     JSON.stringify(headerFields),
   );

@@ -111,7 +111,7 @@ export class StoredMetadata {
     const ahead = Math.abs(difference) < SAME_TIME ? 0 : difference;
     if (Math.abs(ahead - this.serviceIsAhead) < SAME_TIME) return;
     this.serviceIsAhead = ahead;
-    this.state.run('INSERT OR REPLACE INTO ServiceClock VALUES (1, ?)', ahead);
+    this.state.run('INSERT OR REPLACE INTO ServiceClock (one, ahead) VALUES (1, ?)', ahead);
   }
 
   ofMessage(id: string): MetadataJSON[] {

@@ -22,7 +22,7 @@ export interface StoredMail {
 
 /** Should the account come back, its next engine has more to forget (`forget-mail.ts`). */
 export function noteRemoval(state: StateFile): void {
-  state.run('INSERT OR IGNORE INTO Forgetting VALUES (?)', REMOVAL);
+  state.run('INSERT OR IGNORE INTO Forgetting (isUnfinished) VALUES (?)', REMOVAL);
 }
 
 export function wasRemoved(state: StateFile): boolean {
@@ -34,7 +34,7 @@ export function wasRemoved(state: StateFile): boolean {
  */
 export async function deleteMail(mail: StoredMail): Promise<void> {
   const { configDir, accountId, state, database } = mail;
-  state.run('INSERT OR IGNORE INTO Forgetting VALUES (?)', RESET);
+  state.run('INSERT OR IGNORE INTO Forgetting (isUnfinished) VALUES (?)', RESET);
   const unsent = new SentMail(state).withoutCopy().flatMap(({ draft }) => draft?.files ?? []);
   const stillNeeded = new Set(
     [...unsent, ...filesOfOtherDrafts(database, accountId)].map(({ id }) => id),

@@ -69,7 +69,7 @@ export function keywordsFor(matter: string, flags: ReadonlySet<string>): string[
 export function nameOfComputer(state: StateFile): string {
   const known = state.get<{ name: string }>('SELECT name FROM ComputerName');
   const name = known?.name ?? randomUUID();
-  if (!known) state.run('INSERT INTO ComputerName VALUES (?)', name);
+  if (!known) state.run('INSERT INTO ComputerName (name) VALUES (?)', name);
   // People copy their files to their next computer, and go on using both.
   return hash('sha256', `${name} ${state.fileNumber}`).slice(0, 8);
 }

@@ -70,7 +70,8 @@ function draftFor(
 ): string {
   state.run('DELETE FROM RuleForward WHERE notedAt < unixepoch() - ?', REMEMBERED_SECONDS);
   state.run(
-    'INSERT OR IGNORE INTO RuleForward VALUES (?, ?, ?, unixepoch())',
+    `INSERT OR IGNORE INTO RuleForward (headerMessageId, matter, draft, notedAt)
+      VALUES (?, ?, ?, unixepoch())`,
     headerMessageId,
     matter,
     draft,

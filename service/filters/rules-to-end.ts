@@ -49,7 +49,7 @@ export class RulesToEnd {
   /** Also when this process is a command beside the service. */
   lookAgainAt(mailboxId: string): void {
     this.service.database.run(
-      'INSERT OR REPLACE INTO RulesToEnd VALUES (?, ?)',
+      'INSERT OR REPLACE INTO RulesToEnd (mailboxId, since) VALUES (?, ?)',
       mailboxId,
       Date.now(),
     );
