@@ -108,7 +108,7 @@ it('keeps mail of the usual width whole between three other columns', async () =
 
 it('leads back from whatever is open as from a page', async () => {
   const page = await openAt(TELEPHONE);
-  await row(page, 'Papers').tap();
+  await row(page, 'Lunch').tap();
   const conversation = page.locator('.column-MessageList');
   await page.getByRole('toolbar', { name: 'Reply' }).getByRole('button').first().tap();
   await composer(page).locator('[data-slate-editor]:focus').waitFor();
@@ -130,6 +130,8 @@ it('leads back from whatever is open as from a page', async () => {
   await page.goBack();
   await popover.waitFor({ state: 'detached' });
   await conversation.waitFor();
+  // Above an answer that one has begun, the letter is folded.
+  await conversation.getByText('Hello Ann').first().tap();
   await page.locator('.message-actions-ellipsis').first().tap();
   await page.getByText('Show Original').waitFor();
   await page.goBack();
