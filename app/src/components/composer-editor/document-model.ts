@@ -65,10 +65,13 @@ declare module 'slate' {
 
 export const DEFAULT_BLOCK = 'div';
 
+/** A field of a template, in whose place the person writes. */
+export const VARIABLE_TYPE = 'templatevar';
+
 /** Nodes without text of their own, which the caret passes as one. */
 export const schema = {
   voidBlocks: ['uneditable'],
-  voidInlines: ['templatevar', 'emoji', 'image'],
+  voidInlines: [VARIABLE_TYPE, 'emoji', 'image'],
 } as const;
 
 const VOIDS: ReadonlySet<string> = new Set([...schema.voidBlocks, ...schema.voidInlines]);

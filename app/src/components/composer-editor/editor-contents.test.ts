@@ -129,6 +129,36 @@ describe('a field of a template', () => {
     await page.keyboard.press('Backspace');
     expect(await html()).toBe('<div>a Ann, .</div>');
   });
+
+  it.each([
+    [
+      'an input method',
+      async () => {
+        const input = await page.context().newCDPSession(page);
+        const key = { key: 'Process', windowsVirtualKeyCode: 229 };
+        await input.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+        const end = { selectionStart: 1, selectionEnd: 1 };
+        await input.send('Input.imeSetComposition', { text: 'あ', ...end });
+        await input.send('Input.insertText', { text: '安' });
+      },
+    ],
+    [
+      'the clipboard',
+      () =>
+        page.evaluate(() => {
+          const clipboardData = new DataTransfer();
+          clipboardData.setData('text/plain', '安');
+          const event = { clipboardData, bubbles: true, cancelable: true };
+          document.activeElement!.dispatchEvent(new ClipboardEvent('paste', event));
+        }),
+    ],
+  ])('makes room for a word from %s', async (_, write) => {
+    await open(`a ${field('one')}.`);
+    await page.keyboard.press('Control+Home');
+    await page.keyboard.press('Tab');
+    await write();
+    await expect.poll(html).toBe('<div>a 安.</div>');
+  });
 });
 
 it('opens a link only with a key held', async () => {

@@ -10,7 +10,7 @@ import {
   type LiveEditor,
 } from './document-model';
 import { blocksAtFocus } from './editor-value';
-import { leaveVoid } from './leave-void';
+import { makeRoomForText } from './leave-void';
 import { isItem, isList } from './list-editing';
 import { BLOCKQUOTE_TYPE } from './quoted-text';
 
@@ -25,7 +25,7 @@ export function insertWholeBlocks(editor: LiveEditor): void {
     // By itself, so that the editor clears away what has lost its text before anything is joined to it.
     if (Range.isExpanded(editor.selection)) editor.deleteFragment();
     editor.withoutNormalizing(() => {
-      leaveVoid(editor);
+      makeRoomForText(editor);
       insertBlocks(editor, blocks);
     });
   };

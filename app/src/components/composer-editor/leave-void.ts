@@ -1,6 +1,7 @@
 import { Node, Path, Range, type Point } from 'slate';
 import {
   DEFAULT_BLOCK,
+  VARIABLE_TYPE,
   emptyBlock,
   isInline,
   isLeafBlock,
@@ -23,6 +24,15 @@ export function leaveVoid(editor: LiveEditor): EditorElement | null {
   if (!isInline(node) && !isEmptyLine(editor, next)) editor.insertNodes(emptyBlock(), { at: next });
   editor.select(editor.start(next));
   return node;
+}
+
+/** Moves the caret to where text can stand, which takes the place of a template's field. Returns whether it did. */
+export function makeRoomForText(editor: LiveEditor): boolean {
+  const left = leaveVoid(editor);
+  if (left?.type === VARIABLE_TYPE) {
+    editor.removeNodes({ at: Path.previous(editor.selection!.focus.path) });
+  }
+  return left !== null;
 }
 
 function isEmptyLine(editor: LiveEditor, path: Path): boolean {
@@ -64,7 +74,7 @@ export function typeBehindVoids(editor: LiveEditor): void {
   editor.insertText = (text, options) => {
     if (!options?.at) {
       if (endsOnVoid(editor) || isListSelected(editor)) editor.deleteFragment();
-      leaveVoid(editor);
+      makeRoomForText(editor);
     }
     insertText(text, options);
   };

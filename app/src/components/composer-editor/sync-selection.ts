@@ -3,7 +3,7 @@ import { Range } from 'slate';
 import { IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { ReactEditor } from 'slate-react';
 import { isInline, type LiveEditor } from './document-model';
-import { leaveVoid } from './leave-void';
+import { makeRoomForText } from './leave-void';
 
 /**
  * Takes over the caret from the page. The editor does that some times a second, and a key that
@@ -36,7 +36,7 @@ const COMPOSED_KEYS = ['Process', 'Dead', 'Unidentified'];
  */
 export function leaveDrawnText(editor: LiveEditor, event: KeyboardEvent): void {
   const drawn = editor.selection && editor.void();
-  if (drawn && isInline(drawn[0]) && isForText(event)) leaveVoid(editor);
+  if (drawn && isInline(drawn[0]) && isForText(event)) makeRoomForText(editor);
   const selection = document.getSelection();
   const element = selection?.anchorNode?.parentElement;
   if (!editor.selection || !element || element.isContentEditable) return;

@@ -1,6 +1,6 @@
+import { VARIABLE_TYPE } from './document-model';
 import type { EditorValue } from './editor-value';
 import { remembered } from './quoted-text';
-import { VARIABLE_TYPE } from './template-plugins';
 
 const holdsField = remembered(
   node =>

@@ -1,7 +1,7 @@
 import { Range } from 'slate';
 import { ReactEditor } from 'slate-react';
-import { autoReplace, isTyping } from './auto-replace';
-import type { EditorElement, LiveEditor } from './document-model';
+import { autoReplace } from './auto-replace';
+import { VARIABLE_TYPE, type EditorElement, type LiveEditor } from './document-model';
 import {
   stringData,
   writtenAsDrawn,
@@ -11,8 +11,6 @@ import {
 import { inlinesInSelection } from './editor-value';
 import { insertInline } from './insert-inline';
 import { BuildToggleButton } from './toolbar-component-factories';
-
-export const VARIABLE_TYPE = 'templatevar';
 
 const nameOf = (field: EditorElement) => stringData(field.data, 'name');
 
@@ -53,7 +51,7 @@ function toggleField(editor: LiveEditor, isActive: boolean) {
     return insertField(editor, name);
   }
   const [[field, at]] = editor.nodes<EditorElement>({ match: isField });
-  removeField(editor, at);
+  editor.select(editor.start(at));
   editor.insertText(nameOf(field));
 }
 
@@ -100,25 +98,9 @@ const TemplatePlugin: ComposerEditorPlugin = {
     if (event.key === 'Tab' && selectOtherField(editor, event.shiftKey)) {
       return event.preventDefault();
     }
-    if (
-      event.key.length === 1 &&
-      isTyping(event) &&
-      editor.selection &&
-      Range.isCollapsed(editor.selection)
-    ) {
-      const [field] = editor.nodes({ match: isField });
-      if (field) removeField(editor, field[1]);
-    }
     next();
   },
 };
-
-/** What is typed next takes its place. */
-function removeField(editor: LiveEditor, path: number[]) {
-  const before = editor.before(path);
-  editor.removeNodes({ at: path });
-  if (before) editor.select(before);
-}
 
 const FieldInBraces = autoReplace({
   trigger: ['}'],

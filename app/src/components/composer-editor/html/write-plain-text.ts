@@ -1,12 +1,11 @@
 import type { Descendant } from 'slate';
 import { visibleText } from '../../../services/search/visible-text';
-import { isBlock, type EditorElement } from '../document-model';
+import { isBlock, VARIABLE_TYPE, type EditorElement } from '../document-model';
 import { stringData } from '../editor-plugin';
 import { characterOf } from '../emoji/emoji-names';
 import { EMOJI_TYPE } from '../emoji/emoji-typing';
 import { deepenPlaintextQuote } from '../plaintext';
 import { isQuoteNode } from '../quoted-text';
-import { VARIABLE_TYPE } from '../template-plugins';
 
 /** The words of a document, with ">" before quoted lines. */
 export function writePlainText(blocks: readonly Descendant[]): string {
