@@ -410,7 +410,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     void AttachmentStore._onAddBrowserBlob({ headerMessageId, blob, onCreated });
   }
 
-  /** A picture that was dropped or pasted belongs into the text, where the caret is now. */
+  /** A picture that was dropped or pasted belongs into the text, where it was dropped or the caret is now. */
   private showInTextHere(drop?: DragEvent) {
     const place = this.editor.current!.placeOfNextPicture(drop);
     return ({ id }: File) => {

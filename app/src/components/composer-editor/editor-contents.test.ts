@@ -81,14 +81,20 @@ describe('a picture of the draft', () => {
   });
 
   it.each([
-    ['b', /^<div>a<\/div><div>b<img[^>]*><\/div><div>c<\/div><blockquote/],
+    ['b', 'nobody', /^<div>a<\/div><div>b<img[^>]*><\/div><div>c<\/div><blockquote/],
+    ['b', 'somebody', /^<div>a<\/div><div>b<img[^>]*><\/div><div>cx<\/div><blockquote/],
     // Beside the text
-    ['', /^<div>a<\/div><div>b<\/div><div>c<img[^>]*><\/div><blockquote/],
+    ['', 'nobody', /^<div>a<\/div><div>b<\/div><div>c<img[^>]*><\/div><blockquote/],
+    ['', 'somebody', /^<div>a<\/div><div>b<\/div><div>c<img[^>]*>x<\/div><blockquote/],
   ])(
-    'stands where it is dropped before anybody has been in the text: %j',
-    async (line, written) => {
+    'stands where it is dropped: %j, while %s has been in the text',
+    async (line, writer, written) => {
       const text = '<div>a</div><div>b</div><div>c</div><blockquote>d</blockquote>';
       await page.evaluate(each => tested.show(each), text);
+      if (writer === 'somebody') {
+        await page.evaluate(() => tested.shown.handle!.focusEndReplyText());
+        await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+      }
       const target = line
         ? page.locator('[data-slate-editor]').getByText(line)
         : page.locator('body');
@@ -105,6 +111,7 @@ describe('a picture of the draft', () => {
         },
         [x + 1, y + height / 2] as const,
       );
+      if (writer === 'somebody') await page.keyboard.type('x');
       expect(await html()).toMatch(written);
     },
   );

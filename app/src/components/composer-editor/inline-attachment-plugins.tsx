@@ -98,11 +98,11 @@ const lastPlaces = new WeakMap<LiveEditor, PicturePlace>();
 
 export const changes = {
   /**
-   * Notes where the caret is: the person may write on before a picture is there that they have pasted. Who has not been
-   * in the text yet means the line on which they drop it.
+   * Notes where the caret is: the person may write on before a picture is there that they have pasted. Who drops one
+   * means the line below the pointer, and may not see the caret's.
    */
   placeOfNext(editor: LiveEditor, drop?: DragEvent): PicturePlace | undefined {
-    const selection = editor.selection ?? (drop && endOfLineAt(editor, drop));
+    const selection = (drop && endOfLineAt(editor, drop)) ?? editor.selection;
     if (!selection) return undefined;
     const last = lastPlaces.get(editor);
     // Several at once stand one behind the other.
