@@ -73,32 +73,57 @@ function isColleaguesNews(
   }
 }
 
-/** What was between the organizer's program and the server is nothing for guests. */
-export const asLetter = (ics: string) =>
-  withLines(ics, line =>
-    ['ORGANIZER', 'ATTENDEE'].includes(line.name)
-      ? ['SCHEDULE-AGENT', 'SCHEDULE-STATUS', 'SCHEDULE-FORCE-SEND'].reduce(
-          (each, name) => withParameter(each, name, null),
-          line,
-        )
-      : line,
-  );
+/** What a guest's answer says to the organizer. All else in their copy may be their own words. */
+const IN_ANSWER = [
+  ...['UID', 'RECURRENCE-ID', 'SEQUENCE', 'DTSTAMP', 'DTSTART', 'DTEND', 'DURATION', 'RRULE'],
+  ...['SUMMARY', 'ORGANIZER', 'ATTENDEE'],
+];
 
-function withLines(
+/**
+ * What was between a program and its calendar's server is nothing for others, nor are the writer's reminders and the
+ * way from their home.
+ */
+export function asLetter(ics: string): string {
+  const isAnswer = /^METHOD:REPLY\s*$/im.test(ics);
+  const isMeant = ({ name }: ContentLine) =>
+    isAnswer ? IN_ANSWER.includes(name) : !name.startsWith('X-APPLE-TRAVEL');
+  return withEvents(ics, event => ({
+    ...event,
+    lines: event.lines.filter(isMeant).map(withoutServersNotes),
+    components: event.components.filter(({ name }) => name !== 'VALARM'),
+  }));
+}
+
+const withoutServersNotes = (line: ContentLine) =>
+  ['ORGANIZER', 'ATTENDEE'].includes(line.name)
+    ? ['SCHEDULE-AGENT', 'SCHEDULE-STATUS', 'SCHEDULE-FORCE-SEND'].reduce(
+        (each, name) => withParameter(each, name, null),
+        line,
+      )
+    : line;
+
+const withLines = (
   ics: string,
   change: (
     line: ContentLine,
     event: ContentComponent,
     events: readonly ContentComponent[],
   ) => ContentLine,
+) =>
+  withEvents(ics, (event, events) => ({
+    ...event,
+    lines: event.lines.map(line => change(line, event, events)),
+  }));
+
+function withEvents(
+  ics: string,
+  change: (event: ContentComponent, events: readonly ContentComponent[]) => ContentComponent,
 ): string {
   const [calendar] = readComponents(ics);
   if (!calendar) return ics;
   const events = calendar.components.filter(({ name }) => name === 'VEVENT');
   const components = calendar.components.map(each =>
-    events.includes(each)
-      ? { ...each, lines: each.lines.map(line => change(line, each, events)) }
-      : each,
+    events.includes(each) ? change(each, events) : each,
   );
   return writeComponent({ ...calendar, components });
 }

@@ -48,12 +48,13 @@ it('answers for the account alone', () => {
 });
 
 it.each([
-  ['Ann@example.org', 'Ann'],
-  ['shop+fair@example.org', 'The shop'],
+  ['Ann@example.org', 'Ann', 'ann@example.org'],
+  ['shop+fair@example.org', 'The shop', 'shop@example.org'],
   // No name at all, as in other letters from there.
-  ['club@example.org', 'club@example.org'],
-])('answers an invitation to %s in the name of %s', (guest, name) => {
-  expect(reply('a', invitation.replace('Ann@example.org', guest)).senderName).toBe(name);
+  ['club@example.org', 'club@example.org', 'club@example.org'],
+])('answers an invitation to %s as %s <%s>', (guest, senderName, senderEmail) => {
+  const answer = reply('a', invitation.replace('Ann@example.org', guest));
+  expect(answer).toMatchObject({ senderName, senderEmail });
 });
 
 it('answers for each date of a series that has guests of its own', () => {

@@ -21,6 +21,9 @@ export function newMessageId(writerId?: string): string {
   return `${start}${signature(start, writerId)}@${MESSAGE_ID_DOMAIN}`;
 }
 
+/** For what is sent once, however often that is tried. It tells nothing of the account. */
+export const messageIdOf = (taskId: string) => `${taskId}@${MESSAGE_ID_DOMAIN}`;
+
 /** Whether a message was begun in the client, on whichever device. */
 export function isOwnMessageId(headerMessageId: string): boolean {
   return headerMessageId.endsWith(`@${MESSAGE_ID_DOMAIN}`);
