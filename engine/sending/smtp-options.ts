@@ -9,6 +9,8 @@ export const LONGEST_SILENCE = 60_000;
 export function smtpOptions(login: ServerLogin): SMTPTransport.Options {
   const { host, port, security, username, password } = login;
   return {
+    // Servers write it into each message. The name of this computer is nothing for whoever gets that.
+    name: '[127.0.0.1]',
     host,
     port,
     secure: security === 'tls',

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type AddressInfo, type Socket } from 'node:net';
+import os from 'node:os';
 import { expect, it, vi } from 'vitest';
 import type { ServerLogin } from '../account';
 import type { EngineLog } from '../log';
@@ -13,6 +14,8 @@ vi.mock('./arrival', async importActual => {
 
 const ANSWERS: Readonly<Record<string, string>> = { DATA: '354 Go on', EHLO: '250 Hello' };
 
+const greetings: string[] = [];
+
 /** Hands over a message to a server that does not read it, and breaks the line. */
 async function sendInVain(beforeEnd: () => void): Promise<void> {
   let line!: Socket;
@@ -23,6 +26,7 @@ async function sendInVain(beforeEnd: () => void): Promise<void> {
       .on('error', () => undefined)
       .on('data', data => {
         const command = data.toString().slice(0, 4);
+        if (command === 'EHLO') greetings.push(data.toString().trim());
         socket.write(`${ANSWERS[command] ?? '250 Fine'}\r\n`);
         // From now on the system keeps what the client sends.
         if (command === 'DATA') socket.pause();
@@ -41,9 +45,12 @@ async function sendInVain(beforeEnd: () => void): Promise<void> {
 }
 
 it('does not take a message for sent that has only left the program', async () => {
+  // Servers write the greeting into each message, where it would tell the same of all aliases.
+  vi.spyOn(os, 'hostname').mockReturnValue('nora.example.org');
   const beforeEnd = vi.fn();
   await sendInVain(beforeEnd);
   expect(beforeEnd).not.toHaveBeenCalled();
+  expect(greetings).toEqual(['EHLO [127.0.0.1]']);
 });
 
 it('says nothing more of a message once its try has failed', async () => {
