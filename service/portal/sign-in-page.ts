@@ -126,7 +126,9 @@ export async function signInToPortal(exchange: Exchange): Promise<void> {
     person = await personWithPassword(exchange, emailAddress, form.get('password') ?? '');
   } catch (error) {
     if (!(error instanceof NotAccepted)) throw error;
-    return refuse(error.message);
+    // The password may be right. Whoever loads this page again later, on a shared computer, would send it once more.
+    const anew = service.portal.meet(response);
+    return showSignIn(exchange, anew, { next, emailAddress, error: error.message });
   }
   if (!person) return refuse(localized('The address or the password is not right.'));
   if (service.secondFactors.has(person.id)) {
