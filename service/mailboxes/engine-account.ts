@@ -3,13 +3,15 @@ import type { NewMailbox } from './mailboxes';
 
 /** The account line of an engine. */
 export function engineAccount({ id, emailAddress, displayName, settings }: NewMailbox): object {
+  // As Dovecot writes it. Calendars are looked for at the domain's web site as well, which must not see that password.
+  const isOfMasterUser = String(settings.imap_username).includes('*');
   return {
     id,
     emailAddress,
     name: displayName,
     // Also for services with labels: the browser client expects folders.
     provider: 'imap',
-    settings: { ...settings, todo_sync: true },
+    settings: { ...settings, todo_sync: true, ...(isOfMasterUser && { mail_only: true }) },
     __cls: 'Account',
   };
 }
