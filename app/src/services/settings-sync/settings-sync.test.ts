@@ -257,6 +257,12 @@ it('leaves each person who signs in on the same computer their own signatures', 
   expect(device.get('signatures')).toEqual(signature('Ben'));
   expect(storedKeys()).toEqual(['signatures']);
 
+  // Has never written one, and must not sign as Ben.
+  service.stored = new Map();
+  await device.signIn('cleo@example.org');
+  expect(device.get('signatures')).toBeUndefined();
+  expect(storedKeys()).toEqual([]);
+
   service.stored = ofAnn;
   await device.signIn('ann@example.org');
   expect(device.get('signatures')).toEqual(signature('Ann'));

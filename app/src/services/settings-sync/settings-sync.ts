@@ -147,6 +147,8 @@ export class SettingsSync {
     if (isMerged('signatures')) partFirstSignatures(remote);
     for (const setting of SYNCED) {
       const { key } = setting;
+      const isLeftBehind = isFirst && this.areAnothers && !Object.hasOwn(remote, key);
+      if (isLeftBehind && setting.isInLetters) setting.write(null, accounts);
       const localText = stableStringify(setting.read(accounts));
       if (!Object.hasOwn(remote, key)) {
         if (isFirst && (this.areAnothers || !setting.userSet())) synced[key] = localText;

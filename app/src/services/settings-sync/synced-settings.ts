@@ -16,6 +16,8 @@ export interface SyncedSetting {
   userSet(): boolean;
   /** Holds several things, of which each device can change another. */
   readonly isList?: boolean;
+  /** Whoever signs in next on this computer would write in the person's name. */
+  readonly isInLetters?: boolean;
 }
 
 function plain(path: string): SyncedSetting {
@@ -98,8 +100,8 @@ const theme: SyncedSetting = {
 export const SYNCED: readonly SyncedSetting[] = [
   accountGroups,
   aliases,
-  { ...plain('signatures'), isList: true },
-  { ...plain('defaultSignatures'), isList: true },
+  { ...plain('signatures'), isList: true, isInLetters: true },
+  { ...plain('defaultSignatures'), isList: true, isInLetters: true },
   ...[
     'markAsReadDelay',
     'autoloadImages',
