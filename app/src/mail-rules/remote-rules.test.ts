@@ -123,29 +123,45 @@ it('knows what was deleted on another computer before new mail is sorted, and as
   expect(requests).toEqual(['GET']);
 });
 
-it('leaves a rule deleted whose folder has another name now', async () => {
-  const [former, now] = ['ann-Bills', 'ann-Invoices'];
-  const rule = {
-    id: 'Old',
-    name: 'Old',
-    actions: [{ templateKey: 'changeFolder', value: former }],
-  };
-  stored[ADDRESS] = { rules: [], updatedAt: 'new' };
-  const saved = { 'MailRules-V2': JSON.stringify([{ ...rule, accountId: 'ann' }]) };
-  await start([], { ...saved, [SYNCED]: 'old', [AGREED]: JSON.stringify([rule]) });
+const [FORMER, NOW] = ['ann-Letters', 'ann-Invoices'];
+const ruleFor = (folder: string, name = 'Old') => ({
+  id: 'Old',
+  name,
+  actions: [{ templateKey: 'changeFolder', value: folder }],
+});
+
+/** The sync engine tells so once. */
+async function renameFolder() {
   const { DatabaseStore } = await import('../flux/stores/database-store');
   const { DatabaseChangeRecord } = await import('../flux/stores/database-change-record');
-  const folder = new bed.Folder({ id: now, accountId: 'ann', path: 'Invoices' });
-  const modelJSONs = [{ ...folder.toJSON(), was: former }];
+  const folder = new bed.Folder({ id: NOW, accountId: 'ann', path: 'Invoices' });
+  const modelJSONs = [{ ...folder.toJSON(), was: FORMER }];
   DatabaseStore.trigger(
     DatabaseChangeRecord.fromDelta({ type: 'persist', modelClass: 'Folder', modelJSONs }),
   );
-  expect(bed.MailRulesStore.rulesForAccountId('ann')).toMatchObject([
-    { actions: [{ value: now }] },
-  ]);
+}
+
+it.each([
+  ['leaves a rule deleted', [], []],
+  ['takes over another name of a rule', [ruleFor(FORMER, 'New')], [ruleFor(NOW, 'New')]],
+])('%s whose folder has another name now', async (_deed, there, merged) => {
+  stored[ADDRESS] = { rules: there, updatedAt: 'new' };
+  const saved = { 'MailRules-V2': JSON.stringify([{ ...ruleFor(FORMER), accountId: 'ann' }]) };
+  await start([], { ...saved, [SYNCED]: 'old', [AGREED]: JSON.stringify([ruleFor(FORMER)]) });
+  await renameFolder();
+  const rules = () => bed.MailRulesStore.rulesForAccountId('ann');
+  expect(rules()).toMatchObject([ruleFor(NOW)]);
   remote.refreshMailRulesFromServer();
   await eventually(() => expect(isMarked()).toBe(false));
-  expect([storedNames(), names()]).toEqual([[], []]);
+  expect(stored[ADDRESS].rules).toMatchObject(merged);
+  expect(rules()).toMatchObject(merged);
+  expect(rules()).toHaveLength(merged.length);
+
+  // The other computer has not heard of the name when it changes the rule once more.
+  stored[ADDRESS] = { rules: there, updatedAt: 'newest' };
+  remote.refreshMailRulesFromServer();
+  await eventually(() => expect(localStorage.getItem(SYNCED)).toBe('newest'));
+  expect(rules()).toMatchObject(merged);
 });
 
 it('leaves the marks when the service refuses', async () => {

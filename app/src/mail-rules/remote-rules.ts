@@ -2,6 +2,7 @@ import { identityToken, makeRequest } from '../flux/quenby-api-request';
 import type { APIError } from '../flux/errors';
 import type { Account } from '../flux/models/account';
 import { AccountStore } from '../flux/stores/account-store';
+import { CategoryStore } from '../flux/stores/category-store';
 import { DatabaseStore } from '../flux/stores/database-store';
 import { IdentityStore } from '../flux/stores/identity-store';
 import { MailRulesStore } from '../flux/stores/mail-rules-store';
@@ -10,12 +11,15 @@ import { keptStorage } from '../platform/kept-storage';
 import { debounced } from '../utils/debounce';
 import { mergeById } from '../utils/merge-by-id';
 import type { MailRule } from './mail-rule';
-import { renamedFoldersIn, withRenamedFolders } from './renamed-folders';
+import { renamedFoldersIn, withRenamedFolders, type RenamedFolder } from './renamed-folders';
 
 /** The version on which this client and the service last agreed, by address. */
 const SYNCED = 'quenby.rules.synced.';
 /** Its rules, against which later changes are merged. */
 const AGREED = 'quenby.rules.agreed.';
+/** The new names that this client has heard of: another one may go on naming a folder as it was. */
+const RENAMED = 'quenby.rules.renamed';
+const MOST_RENAMED = 200;
 /** Set while changes wait to be sent, also over restarts. */
 const DIRTY = 'quenby.rules.dirty.';
 
@@ -60,6 +64,8 @@ class RemoteRules {
     DatabaseStore.listen(record => {
       const folders = renamedFoldersIn(record);
       if (folders.length === 0) return;
+      const known = [...renamedFolders(), ...folders].slice(-MOST_RENAMED);
+      keptStorage.setItem(RENAMED, JSON.stringify(known));
       for (const key of AccountStore.accounts().map(keyOf)) {
         const agreed = agreedRules(key);
         const renamed = withRenamedFolders(agreed, folders);
@@ -115,7 +121,7 @@ class RemoteRules {
     const key = keyOf(account);
     if (isDirty(account)) return this.push(account);
     const agreed = keptStorage.getItem(SYNCED + key);
-    const answer = await request<StoredRules>('GET', key);
+    const answer = await storedRules(account);
     // Somebody who has changed a rule meanwhile would lose it.
     if (!answer || isDirty(account) || keptStorage.getItem(SYNCED + key) !== agreed) return;
     const { rules = [], updatedAt } = answer;
@@ -146,7 +152,7 @@ class RemoteRules {
 
   private async sendRules(account: Account): Promise<void> {
     const key = keyOf(account);
-    const stored = await request<StoredRules>('GET', key);
+    const stored = await storedRules(account);
     if (!stored) return;
     const { updatedAt: since = null } = stored;
     if (since !== null && since !== keptStorage.getItem(SYNCED + key)) {
@@ -209,6 +215,19 @@ function noteAgreement(key: string, { rules, updatedAt }: StoredRules): void {
 /** None for a list that an earlier version has agreed on: then the rules of both sides stay. */
 function agreedRules(key: string): readonly MailRule[] {
   return JSON.parse(keptStorage.getItem(AGREED + key) ?? '[]');
+}
+
+function renamedFolders(): readonly RenamedFolder[] {
+  return JSON.parse(keptStorage.getItem(RENAMED) ?? '[]');
+}
+
+/** With the folders as this client knows them. Otherwise a former name would count as somebody's newer wish. */
+async function storedRules(account: Account): Promise<StoredRules | undefined> {
+  const stored = await request<StoredRules>('GET', keyOf(account));
+  if (!stored?.rules) return stored;
+  // There may be another folder of that name by now.
+  const gone = renamedFolders().filter(({ was }) => !CategoryStore.byId(account, was));
+  return { ...stored, rules: withRenamedFolders(stored.rules, gone) };
 }
 
 function isDirty(account: Account): boolean {
