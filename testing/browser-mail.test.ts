@@ -245,16 +245,28 @@ it('leaves the keys to the fields of add-ons, and sends what these write into a 
   expect(text).toMatch(/^Hello from Ann\n/);
 });
 
-it('searches while the page is translated', async () => {
+it('searches, shows news and changes settings while the page is translated', async () => {
   const page = await browser.openPage();
   await row(page, 'Lunch').waitFor();
   await page.evaluate(translatePage);
   await row(page, 'hcnuLen').waitFor();
+  const headers = ['References: <plan@example.org>'];
+  bed.mail.deliver(bed.ann.email, letter('Map', { headers, text: 'here' }));
+  await row(page, 'erehen').waitFor(patiently);
+  bed.mail.deliver(bed.ann.email, letter('Re: Map', { headers, text: 'there' }));
+  await row(page, 'erehten').waitFor(patiently);
+
   await page.getByRole('searchbox').click();
   await page.keyboard.type('minutes', { delay: 60 });
   await page.keyboard.press('Enter');
   await row(page, 'setuniMen').waitFor(patiently);
   expect(await page.getByRole('searchbox').textContent()).toBe('minutes');
+  await page.keyboard.press('Control+,');
+  await page.getByRole('tab', { name: 'Shortcuts' }).click();
+  await page.locator('select', { hasText: 'kooltuOen' }).selectOption({ label: 'kooltuOen' });
+  const chosen = () =>
+    page.evaluate(() => (globalThis as any).AppEnv.config.get('core.keymapTemplate'));
+  expect(await chosen()).toBe('Outlook');
 });
 
 it('can be read, written in and left by keys when a laptop enlarges it four times', async () => {
@@ -341,7 +353,7 @@ it('leads to where a mailbox gets the password that its mail server takes now', 
   await row(page, 'Lunch').waitFor();
   await bed.mail.changePassword(bed.ann.email, 'another');
   await bed.mail.restart();
-  const notice = page.getByText(`Cannot authenticate with ${bed.ann.email}`);
+  const notice = page.getByRole('main').getByText(`Cannot authenticate with ${bed.ann.email}`);
   await notice.waitFor({ timeout: 60_000 });
   const opening = browser.context.waitForEvent('page');
   await page.getByText('Reconnect', { exact: true }).click();

@@ -70,7 +70,7 @@ function NarrowRow({ thread }: { readonly thread: ConversationRow }) {
           </div>
           <div className="preview-line">
             <span className="snippet" dir="auto">
-              {getSnippet(thread)}&nbsp;
+              {`${getSnippet(thread)}\u00a0`}
             </span>
             <div className="spacer" />
             <MailLabelSet thread={thread} />

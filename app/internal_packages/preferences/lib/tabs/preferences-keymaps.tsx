@@ -29,7 +29,9 @@ export function PreferencesKeymaps({ config }: { readonly config: ConfigLike }) 
           onChange={event => config.set(TEMPLATE, event.target.value)}
         >
           {AppEnv.keymaps.getTemplateNames().map(name => (
-            <option key={name}>{name}</option>
+            <option key={name} value={name}>
+              {name}
+            </option>
           ))}
         </select>
         {isDesktop && (

@@ -65,7 +65,7 @@ function DefaultSender({ account, save }: Omit<AccountUnderEdit, 'change'>) {
       >
         <option value={NO_ALIAS} dir="auto">{`${name} <${emailAddress}>`}</option>
         {[...new Set(aliases)].map(alias => (
-          <option key={alias} dir="auto">
+          <option key={alias} value={alias} dir="auto">
             {alias}
           </option>
         ))}
