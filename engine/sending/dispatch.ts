@@ -135,8 +135,8 @@ export class Dispatch {
   }
 
   /**
-   * Returns the answer for recipients to whom the server cannot bring the message now, if any. With none, those who are
-   * left can get it at once.
+   * Returns the answer for recipients to whom the server cannot bring the message now, if any. With none, the next round
+   * can begin at once: in a long list, somebody's server is always away, and hundreds would wait for that.
    */
   private async handOver(
     session: SmtpSession,
@@ -173,7 +173,7 @@ export class Dispatch {
       outcomes.filter(({ address }) => !isLater(address)),
       to.filter(isLater),
     );
-    const isForNextRound = later.length < to.length && later.every(each => isForNumber(each.error));
+    const isForNextRound = later.length < to.length && later.some(each => isForNumber(each.error));
     return isForNextRound ? undefined : later.find(({ error }) => isForNowOnly(error))?.error;
   }
 

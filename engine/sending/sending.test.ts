@@ -162,21 +162,23 @@ describe('sending', () => {
 
   it('goes on at once when the server takes only so many recipients at a time', async () => {
     const engine = await ready(bed);
-    const names = ['Ben', 'Cem', 'Dora', 'Emil'];
+    const names = ['Ben', 'Cem', 'Dora', 'Emil', 'Fay'];
+    const tooMany = '5.3 Too many recipients';
     // In its first round it takes one of them, in the second two more.
-    for (const [name, times, code] of [
-      ['Cem', 1, 452],
-      ['Dora', 1, 452],
+    for (const [name, times, code, text] of [
+      ['Cem', 1, 452, `4.${tooMany}`],
+      ['Dora', 1, 452, `4.${tooMany}`],
       // As some servers say it, which take the rest all the same.
-      ['Emil', 2, 550],
+      ['Emil', 2, 550, `5.${tooMany}`],
+      // The others need not wait until her server takes mail again.
+      ['Fay', 2, 450, '4.2.0 Greylisted'],
     ] as const) {
       const address = `${name.toLowerCase()}@example.org`;
-      const text = `${String(code)[0]}.5.3 Too many recipients`;
       bed.server.smtp.refuse({ at: 'recipient', address, code, text, times });
     }
     const draft = clientDraft(annId, { to: names.map(person) });
     expect((await engine.endOf(await saveAndSend(engine, draft))).error).toBeUndefined();
-    const got = [['ben'], ['cem', 'dora'], ['emil']];
+    const got = [['ben'], ['cem', 'dora'], ['emil', 'fay']];
     expect(recipients(bed)).toEqual(got.map(each => each.map(name => `${name}@example.org`)));
   }, 30_000);
 
