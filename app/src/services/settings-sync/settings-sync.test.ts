@@ -257,10 +257,18 @@ it('leaves each person who signs in on the same computer their own signatures', 
   expect(device.get('signatures')).toEqual(signature('Ben'));
   expect(storedKeys()).toEqual(['signatures']);
 
-  // Has never written one, and must not sign as Ben.
+  // Has neither a signature nor an alias, and must not write as Ben.
   service.stored = new Map();
+  const office = { id: 'a', emailAddress: 'office@example.org', settings: { mail_only: true } };
+  const names = { aliases: ['Ben <ben@a.b>'], defaultAlias: 'Ben <ben@a.b>' };
+  const ownAccount = { id: 'b', emailAddress: 'ben@home.example', settings: {}, ...names };
+  device.set('accounts', [{ ...office, ...names }, ownAccount]);
   await device.signIn('cleo@example.org');
   expect(device.get('signatures')).toBeUndefined();
+  expect(device.get('accounts')).toEqual([
+    { ...office, aliases: [], defaultAlias: null },
+    ownAccount,
+  ]);
   expect(storedKeys()).toEqual([]);
 
   service.stored = ofAnn;

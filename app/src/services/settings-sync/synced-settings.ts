@@ -2,7 +2,7 @@ import { valueForKeyPath } from '../../config/key-paths';
 import { isBrowser } from '../../platform/current-platform';
 import { DARK_THEME_NAME, LIGHT_THEME_NAME } from '../../themes/theme-choice';
 import { decodeAccountGroups, encodeAccountGroups, type AccountAddresses } from './account-groups';
-import { readAliases, writeAliases } from './travelling-aliases';
+import { forgetAliasesOfAnother, readAliases, writeAliases } from './travelling-aliases';
 
 /** A setting that the person finds the same on all their devices. */
 export interface SyncedSetting {
@@ -53,9 +53,10 @@ const accountGroups: SyncedSetting = {
 const aliases: SyncedSetting = {
   key: 'aliases',
   read: readAliases,
-  write: value => writeAliases(value ?? []),
+  write: value => (value ? writeAliases(value) : forgetAliasesOfAnother()),
   userSet: () => (readAliases() ?? []).length > 0,
   isList: true,
+  isInLetters: true,
 };
 
 const SENDING_ACCOUNT = 'core.sending.defaultAccountIdForSend';

@@ -1,4 +1,6 @@
 import { Actions } from '../../flux/actions';
+import type { Account } from '../../flux/models/account';
+import { isSetUpByService } from '../hosted-mailboxes/is-kestova-hosted';
 import { identityOfSync } from './sync-identity';
 
 /** An alias on its way: accounts have other ids on each computer. */
@@ -8,7 +10,7 @@ export interface TravellingAlias {
   readonly isDefault?: true;
 }
 
-interface AccountRecord {
+interface AccountRecord extends Pick<Account, 'settings'> {
   readonly id: string;
   readonly emailAddress: string;
   readonly aliases?: readonly string[];
@@ -52,6 +54,11 @@ export function readAliases(): readonly TravellingAlias[] | undefined {
 export function writeAliases(aliases: readonly TravellingAlias[]): void {
   for (const account of accountsHere()) give(account, aliases);
   keep(aliases);
+}
+
+/** Whoever is new at the service gets a mailbox as their colleague had it here. Accounts set up by hand are nobody's. */
+export function forgetAliasesOfAnother(): void {
+  for (const account of accountsHere()) if (isSetUpByService(account)) give(account, []);
 }
 
 /** The account's own among them become all that it has. */
