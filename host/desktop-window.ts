@@ -304,7 +304,8 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   }
 
   private bringIntoSight(leastPart?: number) {
-    const { bounds } = this.state;
+    // Where a hidden window comes back, even if the desktop then maximises it.
+    const bounds = this.state.isVisible ? this.state.bounds : this.state.normalBounds;
     const inSight = this.surroundings.inSight(bounds, leastPart);
     if (inSight !== bounds) this.setBounds(inSight);
   }

@@ -68,6 +68,13 @@ async function leaveMaximized(window: number) {
   desktop.requests.SendClientMessage(desktop.root, window, state!, 32, [0, ...directions, 2]);
 }
 
+async function maximizeAndHide(window: HostWindow) {
+  window.maximize();
+  await soon(() => expect(window.state.isMaximized).toBe(true));
+  window.hide();
+  window.show();
+}
+
 const bounds = { x: 100, y: 80, width: 400, height: 250 };
 
 describe('a new window', () => {
@@ -250,6 +257,7 @@ describe('on the desktop', () => {
   it.each([
     ['being maximised', w => w.maximize(), w => w.unmaximize()],
     ['being maximised, by the desktop', w => w.maximize(), w => leaveMaximized(idOf(w))],
+    ['being maximised and hidden', w => maximizeAndHide(w), w => w.unmaximize()],
     ['full screen', w => w.setFullScreen(true), w => w.setFullScreen(false)],
   ] as [string, ...((window: HostWindow) => unknown)[]][])(
     'a window returns into sight from %s',
@@ -261,7 +269,7 @@ describe('on the desktop', () => {
       // Until the desktop is done with that, and later with the way back.
       const moment = () => new Promise(done => setTimeout(done, 500));
       await moment();
-      enlarge!(window);
+      await enlarge!(window);
       await soon(() => expect(window.state).toMatchObject({ isFocused: true, bounds: { x: 0 } }));
       await leave!(window);
       await moment();
