@@ -88,3 +88,11 @@ it('puts buttons that are too wide for a row below each other', async () => {
   await page.keyboard.press('Escape');
   await answer();
 });
+
+it('shows its buttons whole below hundreds of lines', async () => {
+  const answer = await ask({ detail: 'member@example.org\n'.repeat(300) });
+  const place = await boxes().getByRole('button', { name: 'Keep' }).boundingBox();
+  expect(place!.height).toBeGreaterThan(20);
+  await page.keyboard.press('Escape');
+  await answer();
+});

@@ -224,6 +224,7 @@ const STYLE = `
     accent-color: var(--accent);
   }
   footer {
+    flex: none;
     display: flex;
     flex-direction: row-reverse;
     gap: 8px;
