@@ -21,6 +21,11 @@ const HEAVY_STYLES: readonly HeavyStyle[] = [
     deepest: 4,
     most: 50,
   },
+  // For each that scrolls, the browser looks at all others. What hides one direction scrolls in the other.
+  {
+    declaration: /overflow(?:-[xy]\s*:|\s*:[^;}]*(?:auto|scroll|inherit|\w\s+\w))/i,
+    most: 100,
+  },
   // A rounded line of dots takes a second if it is long enough.
   {
     declaration: /border[-\w]*radius/i,

@@ -81,6 +81,9 @@ function sanitizedOnce(html: string, config: Config): string {
       }
       // Firefox tries a field's text against it at once, for ever if the two were made for that.
       if (attrName === 'pattern') attribute.keepAttr = false;
+      // A thousand lists that scroll would hold up the window. Without these they open by a click.
+      if (element.localName === 'select' && ['size', 'multiple'].includes(attrName))
+        attribute.keepAttr = false;
     });
   }
   page = null;
