@@ -172,7 +172,8 @@ it('waits for the suggestions that fit when somebody types fast', async () => {
 
 it('takes a recipient out of the other fields, and offers nobody twice', async () => {
   known.contacts = contacts('cleo carl');
-  open('carl', 'cleo dan');
+  // Older letters may have written her address with capitals.
+  open('carl', 'Cleo dan');
   await type('c');
   const offered = [...document.querySelectorAll('.content-container .item')];
   expect(offered).toHaveLength(1);

@@ -116,8 +116,10 @@ export class ParticipantsTextField extends Component<ParticipantsTextFieldProps>
     // Whoever gets the answers often gets the message as well: a mailing list does.
     const kinds: RecipientKind[] = field === 'replyTo' ? ['replyTo'] : ['to', 'cc', 'bcc'];
     for (const contact of contacts) {
+      const address = contact.email.toLowerCase();
+      // Whoever is hidden among the blind copies must not stay in sight in another field.
       for (const kind of kinds) {
-        updates[kind] = updates[kind].filter(({ email }) => email !== contact.email);
+        updates[kind] = updates[kind].filter(({ email }) => email.toLowerCase() !== address);
       }
       updates[field] = [...updates[field], contact];
     }
