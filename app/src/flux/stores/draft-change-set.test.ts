@@ -82,3 +82,14 @@ it('tries again by itself what could not be saved', async () => {
   await type(11);
   expect(saves).toHaveLength(3);
 });
+
+it('hands over once what is still unsaved when the window closes, and loses the focus with that', async () => {
+  changes.add({ subject: 'a' });
+  void changes.commitBeforeEnd().catch(() => {});
+  void changes.commit();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(saves).toHaveLength(1);
+  saves[0]!.fail();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(changes.dirtyFields()).toContain('subject');
+});

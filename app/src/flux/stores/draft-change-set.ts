@@ -105,7 +105,16 @@ export class DraftChangeSet extends Emitter {
    * since then is handed over beside it.
    */
   async commitBeforeEnd(): Promise<void> {
-    await Promise.all([this.running, this.isDirty() && this.callbacks.onCommit()]);
+    const unsaved = this.dirty;
+    // The window loses the focus as it closes, which saves drafts, too. By then there may be no engine for a second
+    // save, which the next start would make up for, days later.
+    this.dirty = new Set();
+    try {
+      await Promise.all([this.running, unsaved.size > 0 && this.callbacks.onCommit()]);
+    } catch (error) {
+      this.dirty = new Set([...unsaved, ...this.dirty]);
+      throw error;
+    }
   }
 
   clearDelayedCommit(): void {
