@@ -29,7 +29,10 @@ async function open(windowType = 'default', accounts: readonly object[] = [ann])
   ({ Message } = await import('./models/message'));
   ({ Task } = await import('./tasks/task'));
   const { installHub } = await import('../global/hub');
-  installHub({ FolderSyncProgressStore: { whenCategoryListSynced: async () => {} } } as never);
+  installHub({
+    FolderSyncProgressStore: { whenCategoryListSynced: async () => {} },
+    FocusedPerspectiveStore: { unifiedAccountIds: () => [] },
+  } as never);
   registerModelClasses();
   DatabaseObjectRegistry.register('Task', () => Task);
   bridge = new DrovanBridge();
