@@ -332,6 +332,28 @@ describe('what the person does', () => {
     );
   });
 
+  it('keeps a closed laptop awake when others have to hear of a meeting', async () => {
+    const { DatabaseObjectRegistry } = await import('../registries/database-object-registry');
+    const { EventRSVPTask } = await import('./tasks/event-rsvp-task');
+    const { MeetingChangeTask } = await import('./tasks/meeting-change-task');
+    const answer = new EventRSVPTask({ accountId: 'ann' });
+    class MovedMeeting extends MeetingChangeTask {
+      guests = 0;
+      writeLetters = () =>
+        Array.from({ length: this.guests }, () => new EventRSVPTask({ senderName: 'Ann' }));
+    }
+    DatabaseObjectRegistry.register('EventRSVPTask', () => EventRSVPTask);
+    DatabaseObjectRegistry.register('MovedMeeting', () => MovedMeeting);
+    const held = () => page.sent.filter(([name]) => name === 'application:mail-departs').length;
+    const move = (guests: number) =>
+      Object.assign(new MovedMeeting({ accountId: 'ann' }), { guests });
+    const counts = [new Task({ accountId: 'ann' }), move(0), move(1), answer].map(task => {
+      Actions.queueTask(task);
+      return held();
+    });
+    expect(counts).toEqual([0, 0, 1, 2]);
+  });
+
   it('comes back to them when it cannot be done', async () => {
     class StrangeTask extends Task {}
     class PickyTask extends Task {

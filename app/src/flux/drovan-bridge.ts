@@ -2,6 +2,7 @@ import type { DrovanProcess } from '../drovan-process';
 import { localized } from '../intl';
 import { KeyManager } from '../key-manager';
 import { appBridge } from '../platform/app-bridge';
+import { tellApplication } from '../platform/application-requests';
 import { askHost, type EngineLineName } from '../platform/host-requests';
 import { ipcBridge } from '../platform/ipc';
 import { shellBridge } from '../platform/shell-bridge';
@@ -22,6 +23,8 @@ import { DatabaseStore } from './stores/database-store';
 import { IdentityStore } from './stores/identity-store';
 import { OnlineStatusStore } from './stores/online-status-store';
 import { TaskQueue } from './stores/task-queue';
+import { EventRSVPTask } from './tasks/event-rsvp-task';
+import { MeetingChangeTask } from './tasks/meeting-change-task';
 import { Task } from './tasks/task';
 
 export { relaunchDelayMs } from './drovan/crash-tracker';
@@ -219,6 +222,9 @@ export class DrovanBridge {
     task.willBeQueued();
     task.status = Task.Status.Local;
     this.sendMessageToAccount(task.accountId, { type: 'queue-task', task: task.toJSON() });
+    // Somebody may close the laptop right after their answer, as after any letter.
+    const isNews = task instanceof MeetingChangeTask && (task.letters ?? []).length > 0;
+    if (isNews || task instanceof EventRSVPTask) tellApplication('application:mail-departs', 0);
   }
 
   private cancelTask(taskOrId: Task | string): void {
