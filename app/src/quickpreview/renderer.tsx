@@ -1,6 +1,7 @@
 /** The page of a preview window. It draws one attachment, and knows nothing of the mail. */
 import { createRoot } from 'react-dom/client';
 import { PreviewedContent, type PreviewedFile } from '../components/previewed-content';
+import { dropUnmeantPresses } from '../environment/second-press';
 import { initializeLocalization, isRTL } from '../intl';
 import type { PreviewChannels, PreviewSettings } from '../platform/quick-preview';
 
@@ -34,6 +35,7 @@ style.zoom = String(file.zoom);
 addEventListener('keydown', ({ key }) => {
   if (key === 'Escape') close();
 });
+dropUnmeantPresses();
 createRoot(document.getElementById('attachment')!).render(
   <PreviewedContent previewed={previewed} />,
 );
