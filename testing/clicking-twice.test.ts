@@ -117,6 +117,19 @@ it('opens a mail with a click that slips', async () => {
   await page.locator('.message-subject', { hasText: 'Larch' }).first().waitFor();
 });
 
+it('marks a mail once with two clicks', async () => {
+  await row('Maple').click();
+  await page.locator('.message-subject', { hasText: 'Maple' }).first().waitFor();
+  const button = (name: string) =>
+    page.getByRole('toolbar').getByRole('button', { name, exact: true });
+  await clickTwice(button('Star'), 300);
+  await setTimeout(1000);
+  expect(await button('Unstar').isVisible()).toBe(true);
+  await clickTwice(button('Mark as Unread'), 300);
+  await setTimeout(1000);
+  expect(await row('Maple').getAttribute('class')).toContain('unread');
+});
+
 it.each([
   ['Cherry', 150],
   ['Elm', 500],

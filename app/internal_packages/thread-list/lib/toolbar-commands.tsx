@@ -19,11 +19,13 @@ export function ToolbarCommands({ commands, children }: ToolbarCommandsProps) {
     if (isOnTop()) latest.current[name]?.();
   };
   return (
-    <BindGlobalCommands
-      key={names.join()}
-      commands={Object.fromEntries(names.map(name => [name, () => run(name)]))}
-    >
+    <>
+      <BindGlobalCommands
+        key={names.join()}
+        commands={Object.fromEntries(names.map(name => [name, () => run(name)]))}
+      />
+      {/* Outside, or a button that has changed its command would be another one, without the focus. */}
       {children}
-    </BindGlobalCommands>
+    </>
   );
 }
