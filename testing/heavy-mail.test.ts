@@ -39,6 +39,7 @@ const HTML = {
   'cells that measure each other': `<style>td { padding: 1% }</style>${'<table width=100%><tr><td>a'.repeat(25)}${'<p>a'.repeat(3000)}`,
   'style sheets': fill('<style>p{}</style>'),
   'boxes that scroll': `<style>p { overflow: scroll; position: relative; padding: 9em; font-size: 99px }</style>${'<p>WWWWWWWWWWWWWW'.repeat(4000)}`,
+  'small capitals': `<div style="font-variant: small-caps">${'<b>word word '.repeat(9000)}`,
   'lists that scroll': '<select size=2><option>a<option>b<option>c</select>'.repeat(2400),
   ...Object.fromEntries(
     ['cid:', '\u2028', 'a{', ':is(', 'gradient(x ', 'var(--a,', '('].map(text => [

@@ -8,6 +8,8 @@ interface HeavyStyle {
   /** How many elements may have it, in each other or in all. */
   readonly deepest?: number;
   readonly most?: number;
+  /** What stands in such an element counts as well. */
+  readonly isInherited?: boolean;
 }
 
 /** Ordinary styles, of which some dozen or hundred take the browser ages. What is inherited may be any of them. */
@@ -26,6 +28,8 @@ const HEAVY_STYLES: readonly HeavyStyle[] = [
     declaration: /overflow(?:-[xy]\s*:|\s*:[^;}]*(?:auto|scroll|inherit|\w\s+\w))/i,
     most: 100,
   },
+  // In one paragraph, each piece of text in small capitals has the browser look at all others.
+  { declaration: /font-variant|font\s*:[^;}]*small-caps/i, isInherited: true, most: 1000 },
   // A rounded line of dots takes a second if it is long enough.
   {
     declaration: /border[-\w]*radius/i,
@@ -43,7 +47,7 @@ export function heavyStylesIn(html: string): RegExp[] {
 }
 
 function isTooMuch(page: Document, style: HeavyStyle): boolean {
-  const { declaration, beside, deepest = Infinity, most = Infinity } = style;
+  const { declaration, beside, deepest = Infinity, most = Infinity, isInherited } = style;
   const isStyled = havingIn(page, declaration);
   const isBeside = beside ? havingIn(page, beside) : () => true;
   const levels = new Map<Element, number>();
@@ -52,7 +56,7 @@ function isTooMuch(page: Document, style: HeavyStyle): boolean {
     const has = isStyled(element) && isBeside(element);
     const level = (levels.get(element.parentElement!) ?? 0) + Number(has);
     levels.set(element, level);
-    if (has) all++;
+    if (has || (isInherited && level > 0)) all++;
     if (level > deepest || all > most) return true;
   }
   return false;
