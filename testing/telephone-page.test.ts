@@ -122,8 +122,10 @@ it('says that a letter waits for a connection, and shows where to read more', as
 it('opens the links of a letter', async () => {
   await page.goto(bed.site);
   await row('Newsletter').tap();
+  // Folded above the answer.
+  await page.locator('.message-item-wrap.collapsed').first().tap();
   const opened = browser.context.waitForEvent('page');
-  const message = page.locator('.message-item-wrap iframe').contentFrame();
+  const message = page.locator('.message-item-wrap iframe').first().contentFrame();
   await message.getByRole('link', { name: 'Read on' }).tap();
   expect((await opened).url()).toContain('/garden');
   await (await opened).close();
