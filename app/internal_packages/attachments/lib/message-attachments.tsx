@@ -3,6 +3,7 @@ import {
   Actions,
   AttachmentStore,
   AwaitedFilesStore,
+  DoubleClicks,
   Platform,
   imageTypeForPreview,
   localized,
@@ -73,10 +74,12 @@ MessageAttachments.containerRequired = false;
 /** Other files may be forms, which two clicks open in the program that fills them in. */
 const isPicture = (file: File) => imageTypeForPreview(file).startsWith('image/');
 
+/** On attachments alone: the first half of a double tap may have missed one that was still moving. */
+const presses = new DoubleClicks();
+
 /** The eye beside the name is small for fingers, and what is shown can be saved from there. */
-function showOrSave(file: File, { detail }: MouseEvent): void {
-  const isSecondOfTwo = detail > 1;
-  if (isSecondOfTwo) return;
+function showOrSave(file: File, press: MouseEvent): void {
+  if (presses.firstHalfOf(press)) return;
   const isShown = !Platform.isBrowser() || matchMedia('(hover: none)').matches;
   if (isShown && AttachmentStore.canPreviewFile(file)) Actions.fetchAndPreviewFile(file);
   else Actions.fetchAndSaveFile(file);
