@@ -263,10 +263,14 @@ it('searches, shows news and changes settings while the page is translated', asy
   expect(await page.getByRole('searchbox').textContent()).toBe('minutes');
   await page.keyboard.press('Control+,');
   await page.getByRole('tab', { name: 'Shortcuts' }).click();
-  await page.locator('select', { hasText: 'kooltuOen' }).selectOption({ label: 'kooltuOen' });
+  const templates = page.locator('select', { hasText: 'kooltuOen' });
+  await templates.selectOption({ label: 'kooltuOen' });
   const chosen = () =>
     page.evaluate(() => (globalThis as any).AppEnv.config.get('core.keymapTemplate'));
   expect(await chosen()).toBe('Outlook');
+  // Of which the other tests press the keys.
+  await templates.selectOption({ label: 'liamGen' });
+  expect(await chosen()).toBe('Gmail');
 });
 
 it('can be read, written in and left by keys when a laptop enlarges it four times', async () => {
@@ -283,8 +287,10 @@ it('can be read, written in and left by keys when a laptop enlarges it four time
           element.contains(document.elementFromPoint(left + width / 2, y));
         return Array.from({ length: innerHeight }, (_, y) => isOnTop(y)).filter(Boolean).length;
       });
-  await row(page, 'Lunch').click();
-  await page.frameLocator('.message-item-wrap iframe').getByText('All about Lunch').waitFor();
+  // Above the drafts that others have begun, the letter would be folded.
+  bed.mail.deliver(bed.ann.email, letter('Glasses'));
+  await row(page, 'Glasses').click();
+  await page.frameLocator('.message-item-wrap iframe').getByText('Hello Ann').waitFor();
   await expect.poll(() => pixelsInSight('.message-list')).toBeGreaterThan(120);
   await page.keyboard.press('Escape');
   const whatIsLost = await watchFocus(page);

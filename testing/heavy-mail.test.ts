@@ -161,10 +161,22 @@ async function secondsOfWork(): Promise<number> {
   return metrics.find(({ name }) => name === 'TaskDuration')!.value;
 }
 
-it.each(Object.keys(messages))('goes on while a message made of %s is opened', async name => {
+async function open(name: string): Promise<void> {
   await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
-  const before = await secondsOfWork();
+  const names = Object.keys(messages);
+  // Only those rows are there that are near to be seen, and the oldest lie at the end.
+  await page
+    .locator('.thread-list .scroll-region-content')
+    .evaluate(
+      (list, isOld) => list.scrollTo(0, isOld ? list.scrollHeight : 0),
+      names.indexOf(name) < names.length / 2,
+    );
   await page.getByText(`Made of ${name}`, { exact: true }).first().click({ timeout: 60_000 });
+}
+
+it.each(Object.keys(messages))('goes on while a message made of %s is opened', async name => {
+  const before = await secondsOfWork();
+  await open(name);
   const message = page.frameLocator('.message-iframe-container iframe');
   await message.getByText('The beginning').first().waitFor();
   if (name in INVITATIONS) await page.locator('.event-title', { hasText: name }).waitFor();
@@ -187,8 +199,7 @@ it('shows the rest of such a message, and of its attachments, when somebody asks
 it.each(['elements in elements', 'bold, slanted and underlined text'])(
   'goes on while a message made of %s is answered',
   async name => {
-    await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
-    await page.getByText(`Made of ${name}`, { exact: true }).first().click({ timeout: 60_000 });
+    await open(name);
     const message = page.frameLocator('.message-iframe-container iframe');
     await message.getByText('The beginning').first().waitFor();
     const before = await secondsOfWork();

@@ -130,21 +130,6 @@ describe.each(browsers)('$name', ({ name, open: openBrowser, person }) => {
     await dropOn(FRAME);
   });
 
-  // On Linux, the engine of Safari tells pages no more of a file than its address.
-  it.runIf(name === 'Firefox')('attaches a file that is dragged into a letter', async () => {
-    await open('Account');
-    await browser.type('r');
-    await dropOn('[data-slate-editor]');
-    await browser.find('.file-attachment-item', basename(FILE));
-    await dropOn('[data-slate-editor]', FOLDER);
-    const question = () =>
-      browser.evaluate(
-        () => document.querySelector('quenby-message-box')?.shadowRoot?.textContent ?? '',
-      );
-    await expect.poll(question).toContain('is a directory. Try compressing it');
-    await browser.type(KEYS.escape);
-  });
-
   it('gives each message of a conversation as much room as it takes', async () => {
     await open('Trees');
     const roomLeft = () =>
@@ -160,6 +145,21 @@ describe.each(browsers)('$name', ({ name, open: openBrowser, person }) => {
     await expect
       .poll(async () => (await roomLeft()).filter(room => Math.abs(room) <= 1))
       .toHaveLength(LINES.length);
+  });
+
+  // On Linux, the engine of Safari tells pages no more of a file than its address.
+  it.runIf(name === 'Firefox')('attaches a file that is dragged into a letter', async () => {
+    await open('Trees');
+    await browser.type('r');
+    await dropOn('[data-slate-editor]');
+    await browser.find('.file-attachment-item', basename(FILE));
+    await dropOn('[data-slate-editor]', FOLDER);
+    const question = () =>
+      browser.evaluate(
+        () => document.querySelector('quenby-message-box')?.shadowRoot?.textContent ?? '',
+      );
+    await expect.poll(question).toContain('is a directory. Try compressing it');
+    await browser.type(KEYS.escape);
   });
 
   it('opens links in a tab of their own', async () => {

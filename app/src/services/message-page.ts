@@ -132,10 +132,10 @@ export class MessagePage {
 
 /** The first text with a letter that names no direction of its own. */
 function firstLineOf(body: Element): string {
-  const texts = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode()) {
-    const { data, parentElement } = texts.currentNode as Text;
-    if (!/\p{L}/u.test(data)) continue;
+  const nodes = body.ownerDocument.createTreeWalker(body);
+  while (nodes.nextNode()) {
+    const { data, nodeType, parentElement } = nodes.currentNode as Text;
+    if (nodeType !== body.TEXT_NODE || !/\p{L}/u.test(data)) continue;
     if (!parentElement!.closest('[dir]:not(html, body), bdi, style, script')) return data;
   }
   return '';
