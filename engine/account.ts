@@ -8,6 +8,11 @@ export interface Account {
   readonly provider: string;
   /** The user's addresses in lower case: the account's own first, then those of its aliases. */
   readonly ownAddresses: readonly string[];
+  /**
+   * Those from which nothing is news. Of several people who share the mailbox, each has aliases of their own: what comes
+   * from there is news for the others.
+   */
+  readonly silentAddresses: readonly string[];
   readonly imap: ServerLogin;
   readonly smtp: ServerLogin;
   /** Where folders of our own are made; "" for the usual place. */
@@ -41,14 +46,16 @@ export function readAccountLine(line: string): Account {
   const settings = objectOf(json['settings'], 'settings');
   const emailAddress = textOf(json['emailAddress'], 'emailAddress');
   const aliases = Array.isArray(json['aliases']) ? json['aliases'].map(String) : [];
+  const ownAddresses = [
+    ...new Set([emailAddress, ...aliases.map(addressOfAlias)].map(text => text.toLowerCase())),
+  ].filter(address => address !== '');
   return {
     id: textOf(json['id'], 'id'),
     emailAddress,
     name: optionalText(json['name']),
     provider: optionalText(json['provider']) || 'imap',
-    ownAddresses: [
-      ...new Set([emailAddress, ...aliases.map(addressOfAlias)].map(text => text.toLowerCase())),
-    ].filter(address => address !== ''),
+    ownAddresses,
+    silentAddresses: json['isShared'] === true ? ownAddresses.slice(0, 1) : ownAddresses,
     imap: loginOf(settings, 'imap'),
     smtp: loginOf(settings, 'smtp'),
     containerFolder: optionalText(settings['container_folder']),

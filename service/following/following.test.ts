@@ -66,9 +66,10 @@ it('looks for the folder that somebody has made for a mail rule', async () => {
   );
 });
 
-it('tells the engine of a mailbox which aliases its people have', async () => {
-  const aliases = [{ id: `${bed.ann.email} Club <club@ann.example>` }, null];
-  await change(bed.ann, { aliases });
+it('knows by the aliases of its people for whom mail came, and tells the others of what comes from there', async () => {
+  const ids = ['Club <club@ann.example>', 'customer@example.org'];
+  await change(bed.ann, { aliases: [...ids.map(id => ({ id: `${bed.ann.email} ${id}` })), null] });
+  await bed.share(bed.ann, bed.ben);
   await bed.stop();
   await bed.start();
   const stream = await bed.stream(bed.ann);
@@ -76,5 +77,10 @@ it('tells the engine of a mailbox which aliases its people have', async () => {
   bed.mail.deliver(bed.ann.email, letter('To all members', { headers }));
   const message = await stream.object('Message', ({ subject }) => subject === 'To all members');
   expect(message.bcc).toMatchObject([{ email: 'club@ann.example' }]);
+
+  const order = ['From: customer@example.org', `To: ${bed.ann.email}`];
+  bed.mail.deliver(bed.ann.email, letter('An order', { headers: order }));
+  const news = await stream.object('Message', ({ subject }) => subject === 'An order');
+  expect(news.headersSyncComplete).toBe(true);
   stream.close();
 });

@@ -14,6 +14,7 @@ import {
 import { hasNoRoom } from '../../engine/database/sqlite-file';
 import type { MessageJSON, TaskJSON, ThreadJSON } from '../../engine/model-json';
 import { engineAccount } from '../mailboxes/engine-account';
+import type { Mailbox } from '../mailboxes/mailboxes';
 import { hasSharedValue } from '../moments/shared-values';
 import type { Service } from '../service';
 import { AcceptedMessages, type AcceptedMessage } from './accepted-messages';
@@ -74,8 +75,8 @@ export class MailboxEngine {
   private isMigrated = false;
   /** When the settings were changed with which it runs. */
   private settingsFrom = 0;
-  /** As the engine knows them. */
-  private aliases: readonly string[] = [];
+  /** As the engine knows it. */
+  private people = '';
   private formerEndsBy = 0;
   /** As its process has last told them. */
   private found = NO_OBSTACLES;
@@ -133,11 +134,10 @@ export class MailboxEngine {
 
   /** It runs with servers, passwords or aliases that are no longer the mailbox's. */
   get isOutdated(): boolean {
-    const { mailboxes, settingKeys } = this.service;
-    const mailbox = mailboxes.get(this.mailboxId);
+    const mailbox = this.service.mailboxes.get(this.mailboxId);
     if (!this.process || !mailbox) return false;
-    const hasAliases = `${settingKeys.aliasesOf(mailbox)}` === `${this.aliases}`;
-    return this.settingsFrom !== mailbox.changedAt || !hasAliases;
+    const isKnown = JSON.stringify(this.peopleOf(mailbox)) === this.people;
+    return this.settingsFrom !== mailbox.changedAt || !isKnown;
   }
 
   /** Whether somebody waits for it now, or has done so a moment ago. */
@@ -231,6 +231,13 @@ export class MailboxEngine {
     for (const { onLines } of this.listeners) onLines?.();
   }
 
+  /** What the engine has to know of them. */
+  private peopleOf(mailbox: Mailbox) {
+    const { mailboxes, settingKeys } = this.service;
+    const aliases = settingKeys.aliasesOf(mailbox);
+    return { aliases, isShared: aliases.length > 0 && mailboxes.peopleOf(mailbox.id).length > 1 };
+  }
+
   start(): void {
     const mailbox = this.service.mailboxes.get(this.mailboxId);
     if (this.process || this.ending || !mailbox) return;
@@ -249,10 +256,11 @@ export class MailboxEngine {
     if (this.found.diskError) return;
 
     const settings = this.service.mailboxes.settingsOf(this.mailboxId);
-    this.aliases = this.service.settingKeys.aliasesOf(mailbox);
+    const people = this.peopleOf(mailbox);
+    this.people = JSON.stringify(people);
     const account = {
       ...engineAccount({ ...mailbox, settings }),
-      aliases: this.aliases,
+      ...people,
       wasRefused: this.isOnTrial,
     };
     const startedAt = Date.now();
