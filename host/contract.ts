@@ -203,8 +203,15 @@ export interface ServedFile {
 }
 
 export interface HostDialogs {
-  /** Resolves with the button's index; closing the box counts as `cancelId`. */
-  messageBox(options: MessageBoxOptions, parent?: HostWindow): Promise<MessageBoxAnswer>;
+  /**
+   * Resolves with the button's index; closing the box counts as `cancelId`. So does `until`, for questions that may
+   * settle themselves.
+   */
+  messageBox(
+    options: MessageBoxOptions,
+    parent?: HostWindow,
+    until?: AbortSignal,
+  ): Promise<MessageBoxAnswer>;
   open(options: OpenDialogOptions, parent?: HostWindow): Promise<string[]>;
   save(
     options: SaveDialogOptions,

@@ -310,6 +310,14 @@ describe('dialogs', () => {
     expect(await page.evaluate(`${boxInPage} === null`)).toBe(true);
   });
 
+  it('go by themselves when their question has settled itself', async () => {
+    const settled = new AbortController();
+    const answer = test.host.dialogs.messageBox(question, window, settled.signal);
+    await (await dialog()).getByText('Really?').waitFor();
+    settled.abort();
+    expect(await answer).toEqual({ response: 1, checkboxChecked: false });
+  });
+
   it('get a window of their own when nobody sees the page; closing it cancels', async () => {
     window.hide();
     const answer = test.host.dialogs.messageBox(question, window);

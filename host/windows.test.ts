@@ -579,10 +579,18 @@ describe('a page', () => {
   });
 
   it('is noticed when it stops answering', async () => {
+    const other = await tested.open();
+    other.window.show();
     const { window, page } = await tested.open();
     window.show();
-    void page.evaluate('for (const end = Date.now() + 1000; Date.now() < end; );');
+    await soon(() => expect(window.state.isFocused).toBe(true));
+    const end = Date.now() + 3000;
+    void page.evaluate(`while (Date.now() < ${end});`);
     await once(window, 'unresponsive');
+    // As a question about it does.
+    other.window.focus();
     await once(window, 'responsive');
+    expect(other.window.state.isFocused).toBe(true);
+    expect(Date.now()).toBeGreaterThanOrEqual(end);
   });
 });

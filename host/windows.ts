@@ -192,13 +192,17 @@ export class Windows extends EventEmitter<WindowsEvents> {
   }
 
   private watch(window: DesktopWindow) {
+    let isResponding = true;
     const stop = watchResponses({
       // Only whoever works in it waits for its answer, unless the program is to end. All day long, the others
-      // would be woken for nothing.
+      // would be woken for nothing. One that stands still may have lost the focus to the question about it.
       ask: async withinMs =>
-        (!window.state.isFocused && !this.shared.isQuitting) ||
+        (isResponding && !window.state.isFocused && !this.shared.isQuitting) ||
         (await this.link.isResponding(window.id, withinMs)),
-      changed: isResponding => window.emit(isResponding ? 'responsive' : 'unresponsive'),
+      changed: isNow => {
+        isResponding = isNow;
+        window.emit(isNow ? 'responsive' : 'unresponsive');
+      },
       timeToAnswer: this.options.timeToAnswer,
     });
     window.once('closed', stop);

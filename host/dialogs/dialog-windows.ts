@@ -56,8 +56,8 @@ export class DialogWindows {
     return this.open.has(windowId);
   }
 
-  /** Resolves with what the person decided, or with nothing when they closed the window. */
-  ask(content: DialogContent, frame: DialogFrame): Promise<unknown> {
+  /** Resolves with what the person decided, or with nothing when they closed the window or `until` did. */
+  ask(content: DialogContent, frame: DialogFrame, until?: AbortSignal): Promise<unknown> {
     const window = this.options.createAuxiliaryWindow({
       address: PAGE_ORIGIN + DIALOG_PREFIX,
       loadSettings: { dialog: content },
@@ -74,6 +74,7 @@ export class DialogWindows {
       window.once('closed', () => done());
       // Nobody could answer any more.
       window.once('page-gone', () => done());
+      until?.addEventListener('abort', () => done());
     });
   }
 

@@ -38,10 +38,15 @@ export class Dialogs implements HostDialogs {
     pages.answer('dialog:save', (window, save, isDark) => this.save(save, window, isDark));
   }
 
-  async messageBox(options: MessageBoxOptions, parent?: HostWindow): Promise<MessageBoxAnswer> {
+  async messageBox(
+    options: MessageBoxOptions,
+    parent?: HostWindow,
+    until?: AbortSignal,
+  ): Promise<MessageBoxAnswer> {
     const isInSight = parent?.state.isVisible && !parent.state.isMinimized;
-    const answer = isInSight ? await this.askInPage(options, parent) : null;
-    return answer ?? this.askInOwnWindow(options, parent);
+    // A page takes nothing back that it shows.
+    const answer = isInSight && !until ? await this.askInPage(options, parent) : null;
+    return answer ?? this.askInOwnWindow(options, parent, until);
   }
 
   async open(options: OpenDialogOptions, parent?: HostWindow, isDark?: boolean): Promise<string[]> {
@@ -84,12 +89,14 @@ export class Dialogs implements HostDialogs {
   private async askInOwnWindow(
     options: MessageBoxOptions,
     parent?: HostWindow,
+    until?: AbortSignal,
   ): Promise<MessageBoxAnswer> {
     // The desktop would hide it together with a window that is out of sight.
     const owner = parent?.state.isVisible && !parent.isDestroyed ? parent : undefined;
     const answer = await this.options.windows.ask(
       { kind: 'message-box', options },
       { title: options.title || 'Quenby', width: 440, height: 160, parent: owner },
+      until,
     );
     return (answer ?? {
       response: options.cancelId,

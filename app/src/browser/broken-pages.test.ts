@@ -20,6 +20,23 @@ it.each([
   expect(window.destroy).toHaveBeenCalledTimes(goes ? 1 : 0);
 });
 
+it.each(['responsive', 'page-gone', 'closed'])(
+  'the question about a page that stands still goes when the page is %s',
+  event => {
+    const hostWindow = new EventEmitter();
+    const window = { hostWindow, isLoaded: () => true, destroy() {} };
+    const messageBox = vi.fn((..._args: unknown[]) => new Promise<never>(() => {}));
+    const host = { dialogs: { messageBox } } as unknown as DesktopHost;
+    const options = { host, devMode: false, givenUp() {} };
+    askAboutBrokenPage(window as unknown as QuenbyWindow, options);
+    hostWindow.emit('unresponsive');
+    const until = messageBox.mock.calls[0]![2] as AbortSignal;
+    expect(until.aborted).toBe(false);
+    hostWindow.emit(event, 'killed');
+    expect(until.aborted).toBe(true);
+  },
+);
+
 it.each([
   { which: 'the main window, which the others need', neverClose: true, becomes: 'reload' },
   { which: 'a composer', isForWriting: true, becomes: 'reload' },

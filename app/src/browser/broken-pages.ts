@@ -16,17 +16,20 @@ export function askAboutBrokenPage(
 ) {
   const { hostWindow } = window;
   const { dialogs } = host;
-  let isAsking = false;
+  let question: AbortController | null = null;
+  // "Close" would end a window that works again.
+  for (const event of ['responsive', 'page-gone', 'closed'] as const)
+    hostWindow.on(event, () => question?.abort());
 
   hostWindow.on('unresponsive', async () => {
     // In a debugger it stands still on purpose.
-    if (isAsking || devMode) return;
+    if (question || devMode) return;
     if (!window.isLoaded()) {
       // A page that boots is busy. Nothing in it can be lost yet, so it must not keep us from ending.
       if (host.isQuitting) window.destroy();
       return;
     }
-    isAsking = true;
+    question = new AbortController();
     const { response } = await dialogs.messageBox(
       {
         type: 'warning',
@@ -38,8 +41,9 @@ export function askAboutBrokenPage(
         cancelId: 1,
       },
       hostWindow,
+      question.signal,
     );
-    isAsking = false;
+    question = null;
     if (response === 0) givenUp(window);
   });
 
