@@ -600,3 +600,35 @@ it('has sent everything once, and nothing that was taken back', async () => {
   await main.getByTitle('Delete Draft').click();
   await expect.poll(drafts, withinUpload).not.toContain('No, thank you!');
 });
+
+it('writes and sends as somebody has just set it otherwise', async () => {
+  const before = server.received.length;
+  await main.evaluate(() => {
+    const { config } = AppEnv;
+    config.set('core.composing', {
+      ...config.get('core.composing'),
+      html: false,
+      spellcheck: false,
+    });
+    const sending = { undoSend: 0, defaultSendType: 'send-and-archive', defaultReplyType: 'reply' };
+    config.set('core.sending', { ...config.get('core.sending'), ...sending });
+    const [account, ...others] = config.get('accounts');
+    const autoaddress = { type: 'cc', value: 'kerstin@example.net' };
+    config.set('accounts', [{ ...account, autoaddress }, ...others]);
+    config.set('accountsVersion', config.get('accountsVersion') + 1);
+  });
+  await open('Harvest');
+  await main.getByText('Write a reply…').click();
+  await main.locator('textarea:focus').waitFor(patiently);
+  await main.keyboard.type('Gladly!');
+  const fields = main.locator('.composer-outer-wrap').locator('textarea, input');
+  expect(
+    await fields.evaluateAll(all => all.map(each => (each as HTMLElement).spellcheck)),
+  ).not.toContain(true);
+  await main.keyboard.press('Control+Enter');
+  await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), patiently);
+  const { to, message } = server.received.at(-1)!;
+  expect(to).toEqual(['ben@example.org', 'kerstin@example.net']);
+  expect(await simpleParser(message)).toMatchObject({ html: false, text: /^Gladly!\n/ });
+  await main.getByText('Moved to Archive').waitFor(patiently);
+});

@@ -429,11 +429,14 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 const ACTION_BAR_WORKSPACE = { role: 'Composer:ActionBarWorkspace' };
 const FOOTER = { role: 'Composer:Footer' };
 
-/** As wide as the person likes messages to be. */
+/** As wide as the person likes messages to be. Subject and text are checked for spelling if they want that. */
 function ComposerCentered({ children }: PropsWithChildren) {
   const isNarrow = useSetting('core.reading.restrictMaxWidth');
   return (
-    <div className={isNarrow ? 'composer-centered restrict-width' : 'composer-centered'}>
+    <div
+      className={isNarrow ? 'composer-centered restrict-width' : 'composer-centered'}
+      spellCheck={useSetting('core.composing.spellcheck')}
+    >
       {children}
     </div>
   );
