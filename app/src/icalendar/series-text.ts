@@ -15,7 +15,15 @@ import {
   zoneForWriting,
 } from './edited-text';
 import { writeAlarm } from './alarms';
-import { eventsOf, isException, isRepeating, ownDate, startOfNamed, timesOf } from './event-dates';
+import {
+  eventsOf,
+  isException,
+  isRepeating,
+  ownDate,
+  rulesOf,
+  startOfNamed,
+  timesOf,
+} from './event-dates';
 import {
   checkTimes,
   type EventTimes,
@@ -27,8 +35,15 @@ import {
   writeTimes,
   writeWords,
 } from './event-text';
+import { monthMove } from './month-move';
 import { movedRule } from './moved-rule';
-import { movedClock, type SeriesClock, type SeriesMove, seriesMove } from './series-move';
+import {
+  movedClock,
+  movedStart,
+  type SeriesClock,
+  type SeriesMove,
+  seriesMove,
+} from './series-move';
 import { clockAt, instantOf, instantOfClock } from './time-zones';
 import { basicTime } from './zone-text';
 
@@ -203,10 +218,10 @@ export function applyEditsToException(
 export function moveSeries(ics: string, originalStart: number, times: EventTimes): string {
   const { start, end, isAllDay = false, timezone } = times;
   checkTimes(times);
-  const change = { isAllDay, timezone };
-  const shift = shiftOfSeries(ics, originalStart, start, change);
+  const { root, event } = openText(ics);
   // First the exceptions: their dates are told by the clocks of the series as it was.
-  const tied = shiftInlineExceptions(ics, shift, change);
+  tieExceptions(root, moveOfSeries(event, originalStart, start, { isAllDay, timezone }));
+  const tied = root.toString();
   const moved = updateRecurringEventTimes(tied, originalStart, start, end, isAllDay, timezone);
   return withFollowingDates(ics, moved, timezone);
 }
@@ -252,19 +267,21 @@ type SeriesTimes = NonNullable<ReturnType<typeof timesOf>>;
 /** How the dates of a series are told after a change; without it, as before. */
 type NewSeriesClock = Pick<EventTimes, 'isAllDay' | 'timezone'>;
 
-/**
- * By how much the clock time of a series changes when one of its dates is moved, in milliseconds. Across
- * a change of the clocks that is not the time between the two moments.
- */
-function shiftOfSeries(
-  ics: string,
+/** What becomes of a series when one of its dates gets another start. */
+function moveOfSeries(
+  series: ICAL.Component,
   originalStart: number,
   start: number,
-  change?: NewSeriesClock,
-): number {
-  const from = clockOfSeries(openText(ics).event);
+  change: NewSeriesClock,
+): SeriesMove {
+  const from = clockOfSeries(series);
   const to = changedClock(from, change);
-  return (clockInSeries(start, to) - clockInSeries(originalStart, from)) * 1000;
+  // By the clock: across a change of the clocks that is not the time between the two moments.
+  const [before, after] = [clockInSeries(originalStart, from), clockInSeries(start, to)];
+  const move = seriesMove(from, to, after - before);
+  const [rule, ...others] = rulesOf(series);
+  if (move.days === 0 || !rule || others.length > 0) return move;
+  return { ...move, inMonths: monthMove(rule, from.start, before, after) };
 }
 
 /** Whole days count from 0 o'clock, also where clocks change at midnight and they begin at 1. */
@@ -304,16 +321,19 @@ export function shiftInlineExceptions(
   const { root, event: series } = findEvent(ics);
   if (root.name !== 'vcalendar' || !series) return ics;
   const from = clockOfSeries(series);
-  const move = seriesMove(from, changedClock(from, change), milliseconds / 1000);
+  tieExceptions(root, seriesMove(from, changedClock(from, change), milliseconds / 1000));
+  return root.toString();
+}
+
+function tieExceptions(root: ICAL.Component, move: SeriesMove): void {
   for (const event of root.getAllSubcomponents('vevent')) {
     const scheduled = event.getFirstPropertyValue('recurrence-id');
     if (!(scheduled instanceof ICAL.Time)) continue;
     const clock = movedClock(scheduled, move);
-    const isDate = move.to.isAllDay || (scheduled.isDate && !from.isAllDay);
+    const isDate = move.to.isAllDay || (scheduled.isDate && !move.from.isAllDay);
     setTime(event, 'recurrence-id', isDate ? dateValue(clock) : dateOfSeries(clock, move.to.zone));
     stampChange(event);
   }
-  return root.toString();
 }
 
 /** Moves all dates as one of them was moved; those that were excluded stay excluded. */
@@ -326,12 +346,10 @@ export function updateRecurringEventTimes(
   timezone?: string,
 ): string {
   checkTimes({ start, end });
-  const shift = shiftOfSeries(ics, originalStart, start, { isAllDay, timezone }) / 1000;
   const { root, event } = openText(ics);
-  const from = clockOfSeries(event);
-  const to = changedClock(from, { isAllDay, timezone });
-  const move = seriesMove(from, to, shift);
-  const newClock = from.start + shift;
+  const move = moveOfSeries(event, originalStart, start, { isAllDay, timezone });
+  const { to } = move;
+  const newClock = movedStart(move);
   const newStart = instantOfClock(newClock, to.zone);
   writeTimes(root, event, { start: newStart, end: newStart + end - start, isAllDay, timezone });
   if (isAllDay) {
