@@ -38,12 +38,11 @@ async function forwardFromDisk(message: Message): Promise<void> {
 }
 
 /** Resolves with its Message-ID when it is saved. */
-async function beginDraftAbout({ accountId, subject }: Message): Promise<string> {
-  const account = AccountStore.accountForId(accountId);
+async function beginDraftAbout(message: Message): Promise<string> {
   const draft = await DraftFactory.createDraft({
-    subject: `Fwd: ${subject ?? ''}`,
-    accountId,
-    ...(account && { from: [account.defaultMe()] }),
+    subject: `Fwd: ${message.subject ?? ''}`,
+    accountId: message.accountId,
+    from: [DraftFactory._fromContactForReply(message)],
   });
   const saving = new SyncbackDraftTask({ draft });
   const isSaved = TaskQueue.waitForPerformLocal(saving);
