@@ -4,6 +4,7 @@ import type { Exchange } from '../http/exchange';
 import { localized } from '../language/localized';
 import { NotAccepted } from '../not-accepted';
 import { factorAddress, newFactorSecret } from '../people/second-factors';
+import { lacksSecondFactor } from '../sign-in/second-factor';
 import { shutOutEverywhere } from '../sign-in/shut-out';
 import { personWithPassword } from './limited-tries';
 import { html, Markup } from './markup';
@@ -33,10 +34,12 @@ export async function changeSecondFactor(exchange: Exchange): Promise<void> {
     const { emailAddress } = people.get(personId)!;
     const person = await personWithPassword(exchange, emailAddress, form.get('password') ?? '');
     if (!person) throw new NotAccepted(localized('That is not your password now.'));
+    // On their way to their mail.
+    const justNow = lacksSecondFactor(service, personId);
     if (secret === null) secondFactors.remove(personId);
     else if (secondFactors.add(personId, secret, form.get('code') ?? '')) {
       shutOutEverywhere(service, personId, { computersToo: form.has('computers') });
-      service.portal.signIn(response, personId);
+      service.portal.signIn(response, personId, { justNow });
     } else {
       throw new NotAccepted(
         localized('That code is not right, or was used before. Please try the next one.'),

@@ -17,37 +17,25 @@ const authorizePath = (clientId: string, redirectUri: string) =>
     code_challenge_method: 'S256',
   })}`;
 
-it('tells programs that codes are missing where everybody needs them', async () => {
-  await bed.stop();
-  await bed.start(['--second-factor']);
-  const browser = new FormBrowser(bed.site);
-  await browser.open(authorizePath(WEB_CLIENT_ID, `${bed.site}/auth/callback`));
-  await browser.submit(ann);
-  await browser.submit({ choice: 'continue' });
-  expect(new URL(browser.address).searchParams.get('hint')).toBe('two_factor_required');
-
-  const redirectUri = 'http://127.0.0.1:4000/callback';
-  await browser.open(authorizePath(DESKTOP_CLIENT_ID, redirectUri));
-  await browser.submit({ choice: 'continue' });
-  const code = new URL(browser.address).searchParams.get('code');
-  const body = { code, codeVerifier: 'verifier', redirectUri, clientId: DESKTOP_CLIENT_ID };
-  expect(await bed.ask('POST /v1/auth/oauth', { body })).toEqual({
-    status: 403,
-    json: { error: expect.any(String), hint: 'two_factor_required' },
-  });
-});
+/** Of the page on which somebody begins to need them. `wait`: in milliseconds. */
+function codesFor({ page }: FormBrowser) {
+  const secret = Secret.fromBase32(/name="secret" value="(\w+)"/.exec(page)![1]!);
+  return (wait: number) => new TOTP({ secret }).generate({ timestamp: Date.now() + wait });
+}
 
 it('asks for a code beside the password, and takes each once', async () => {
   const browser = new FormBrowser(bed.site);
   await browser.open('/portal/second-factor');
   await browser.submit(ann);
-  const secret = Secret.fromBase32(/name="secret" value="(\w+)"/.exec(browser.page)![1]!);
-  const codeIn = (wait: number) => new TOTP({ secret }).generate({ timestamp: Date.now() + wait });
+  const codeIn = codesFor(browser);
   const used = codeIn(0);
   await browser.submit({ code: 'abcdef', password: ann.password });
   expect(browser.page).toContain('That code is not right');
   await browser.submit({ code: used, password: ann.password });
   expect(browser.page).toContain('Needed beside your password.');
+  // The tab with the mail has just been signed out, and somebody else may sit there next.
+  await browser.open(authorizePath(WEB_CLIENT_ID, `${bed.site}/auth/callback`));
+  expect(browser.page).toContain('Sign in to Kestova');
 
   const other = new FormBrowser(bed.site);
   await other.open('/portal/mail');
@@ -74,4 +62,30 @@ it('asks for a code beside the password, and takes each once', async () => {
   await third.open('/portal/mail');
   await third.submit(ann);
   expect(third.page).toContain('Mailboxes');
+});
+
+it('tells programs that codes are missing where everybody needs them, and goes on with these', async () => {
+  await bed.stop();
+  await bed.start(['--second-factor']);
+  const browser = new FormBrowser(bed.site);
+  await browser.open(authorizePath(WEB_CLIENT_ID, `${bed.site}/auth/callback`));
+  await browser.submit(ann);
+  await browser.submit({ choice: 'continue' });
+  expect(new URL(browser.address).searchParams.get('hint')).toBe('two_factor_required');
+
+  const redirectUri = 'http://127.0.0.1:4000/callback';
+  await browser.open(authorizePath(DESKTOP_CLIENT_ID, redirectUri));
+  await browser.submit({ choice: 'continue' });
+  const code = new URL(browser.address).searchParams.get('code');
+  const body = { code, codeVerifier: 'verifier', redirectUri, clientId: DESKTOP_CLIENT_ID };
+  expect(await bed.ask('POST /v1/auth/oauth', { body })).toEqual({
+    status: 403,
+    json: { error: expect.any(String), hint: 'two_factor_required' },
+  });
+
+  // On their way to their mail, nobody has to wait for the next code.
+  await browser.open('/portal/second-factor');
+  await browser.submit({ code: codesFor(browser)(0), password: ann.password });
+  await browser.open(authorizePath(DESKTOP_CLIENT_ID, redirectUri));
+  expect(browser.page).toContain('Continue as ann@example.org?');
 });
