@@ -89,7 +89,9 @@ it('hands over once what is still unsaved when the window closes, and loses the 
   void changes.commit();
   await vi.advanceTimersByTimeAsync(20_000);
   expect(saves).toHaveLength(1);
+  // Whoever closes the tab now is asked to wait, and an older text from elsewhere does not take its place.
+  expect([changes.isSaving(), changes.isUnsaved('subject')]).toEqual([true, true]);
   saves[0]!.fail();
   await vi.advanceTimersByTimeAsync(0);
-  expect(changes.dirtyFields()).toContain('subject');
+  expect([saves.length, changes.isUnsaved('subject')]).toEqual([2, true]);
 });

@@ -32,7 +32,7 @@ export class DraftChangeSet extends Emitter {
   private firstUnsavedAt = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private timerStartedAt = 0;
-  private running: Promise<void> | null = null;
+  private running: Promise<unknown> | null = null;
 
   constructor(private readonly callbacks: DraftChangeCallbacks) {
     super();
@@ -80,24 +80,7 @@ export class DraftChangeSet extends Emitter {
   async commit(): Promise<void> {
     // Others may have waited for the same save, and have begun the next one.
     while (this.running) await this.running.catch(() => {});
-    if (!this.isDirty()) return;
-
-    this.clearDelayedCommit();
-    this.saving = this.dirty;
-    this.dirty = new Set();
-    this.running = this.callbacks.onCommit();
-    try {
-      await this.running;
-    } catch (error) {
-      this.dirty = new Set([...this.saving, ...this.dirty]);
-      // After the usual pause, whether the person goes on writing or not.
-      this.firstUnsavedAt = Date.now() + IDLE_MS - LONGEST_UNSAVED_MS;
-      this.debounceCommit();
-      throw error;
-    } finally {
-      this.saving = new Set();
-      this.running = null;
-    }
+    if (this.isDirty()) await this.save();
   }
 
   /**
@@ -105,15 +88,28 @@ export class DraftChangeSet extends Emitter {
    * since then is handed over beside it.
    */
   async commitBeforeEnd(): Promise<void> {
-    const unsaved = this.dirty;
-    // The window loses the focus as it closes, which saves drafts, too. By then there may be no engine for a second
-    // save, which the next start would make up for, days later.
+    await (this.isDirty() ? this.save() : this.running);
+  }
+
+  private async save(): Promise<void> {
+    this.clearDelayedCommit();
+    this.saving = new Set([...this.saving, ...this.dirty]);
     this.dirty = new Set();
+    const running = Promise.all([this.running, this.callbacks.onCommit()]);
+    this.running = running;
     try {
-      await Promise.all([this.running, unsaved.size > 0 && this.callbacks.onCommit()]);
+      await running;
     } catch (error) {
-      this.dirty = new Set([...unsaved, ...this.dirty]);
+      this.dirty = new Set([...this.saving, ...this.dirty]);
+      // After the usual pause, whether the person goes on writing or not.
+      this.firstUnsavedAt = Date.now() + IDLE_MS - LONGEST_UNSAVED_MS;
+      this.debounceCommit();
       throw error;
+    } finally {
+      if (this.running === running) {
+        this.saving = new Set();
+        this.running = null;
+      }
     }
   }
 
