@@ -32,9 +32,11 @@ export function monthMove(
 ): MonthMove | null {
   const [former, date] = [asDate(from), asDate(to)];
   const before = dayOfRule(rule, asDate(first));
-  if (!before || dayIn(monthOf(former), before) !== startOfDay(from)) return null;
-  const months = monthOf(date) - monthOf(former);
   const interval = rule.interval * (rule.freq === 'YEARLY' ? 12 : 1);
+  // A further date beside those of the rule says nothing of their day, which its month may never have.
+  const isOfRule = (monthOf(former) - monthOf(asDate(first))) % interval === 0;
+  if (!before || !isOfRule || dayIn(monthOf(former), before) !== startOfDay(from)) return null;
+  const months = monthOf(date) - monthOf(former);
   return { before, after: newDay(rule, before, date, months), months, interval };
 }
 

@@ -55,3 +55,20 @@ it.each([
     expect(Math.max(...apart), told).toBeLessThanOrEqual(7 * DAY);
   }
 });
+
+it('comes to an end when somebody moves a further date to a day that the months of the rule lack', () => {
+  const ics = [
+    ...[
+      'BEGIN:VCALENDAR',
+      'VERSION:2.0',
+      'BEGIN:VEVENT',
+      'UID:1',
+      `DTSTART:${basic(at('2026-12-28'))}`,
+    ],
+    ...['RRULE:FREQ=YEARLY;COUNT=2', `RDATE:${basic(at('2027-01-28'))}`],
+    ...['END:VEVENT', 'END:VCALENDAR'],
+  ].join('\r\n');
+  const to = at('2027-03-30');
+  const moved = moveSeries(ics, at('2027-01-28'), { start: to, end: to + 3600 });
+  expect(datesOf(moved).map(dayOf)).toEqual(['2027-02-27', '2027-03-30', '2028-02-27']);
+});
