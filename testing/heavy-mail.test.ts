@@ -36,6 +36,7 @@ const HTML = {
   'line breaks': `${fill('<br>')}x`,
   'summaries in each other': fill('<summary>a<img>b</b>'),
   'letters without a blank': fill('กำ'),
+  'a word of many pages': `<p>${'กำ'.repeat(30_000)}`,
   'cells that measure each other': `<style>td { padding: 1% }</style>${'<table width=100%><tr><td>a'.repeat(25)}${'<p>a'.repeat(3000)}`,
   'style sheets': fill('<style>p{}</style>'),
   'boxes that scroll': `<style>p { overflow: scroll; position: relative; padding: 9em; font-size: 99px }</style>${'<p>WWWWWWWWWWWWWW'.repeat(4000)}`,
@@ -208,3 +209,20 @@ it.each(['elements in elements', 'bold, slanted and underlined text'])(
     expect((await secondsOfWork()) - before).toBeLessThan(MOST_SECONDS);
   },
 );
+
+it('lays a forwarded message out once, not at each key above it', async () => {
+  await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
+  await page.getByText('Made of a word of many pages', { exact: true }).first().click();
+  const message = page.frameLocator('.message-iframe-container iframe');
+  await message.getByText('The beginning').first().waitFor();
+  await page.evaluate(() => AppEnv.commands.dispatch('core:forward'));
+  const text = page.locator('.composer-inner-wrap [data-slate-editor]').last();
+  await text.getByText('The beginning').waitFor();
+  await text.focus();
+  await page.waitForTimeout(1000);
+  const before = await secondsOfWork();
+  await page.keyboard.type('a');
+  // Until the marks of misspelled words come back.
+  await page.waitForTimeout(2000);
+  expect((await secondsOfWork()) - before).toBeLessThan(1);
+});
