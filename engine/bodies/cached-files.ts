@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import { mkdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -15,6 +16,14 @@ export function cachedFilePath(configDir: string, file: FileJSON): string {
 /** The folder that belongs to a file alone. */
 export function cachedFileFolder(configDir: string, file: FileJSON): string {
   return dirname(cachedFilePath(configDir, file));
+}
+
+/**
+ * For the files of a draft that another device has saved. They are named by their places in it, as those of its former
+ * version were: the old offer would leave in place of the corrected one.
+ */
+export function forgetCachedFiles(configDir: string, files: readonly FileJSON[]): void {
+  for (const file of files) rmSync(cachedFilePath(configDir, file), { force: true });
 }
 
 /** An empty one may be all that a power cut has left of it. */

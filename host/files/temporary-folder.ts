@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync } from 'node:fs';
-import { access, chmod, copyFile, lstat, mkdir, rm } from 'node:fs/promises';
+import { access, chmod, copyFile, lstat, mkdir, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 
@@ -13,7 +13,7 @@ const LONGEST_START_MS = 60_000;
  */
 export class TemporaryFolder {
   readonly path = mkdtempSync(join(tmpdir(), 'quenby-'));
-  /** By the path of the original. */
+  /** By the path of the original, and when that was changed: another device may put another file into its draft. */
   private readonly copies = new Map<string, Promise<string>>();
   private lastHandedOut = -Infinity;
 
@@ -33,9 +33,10 @@ export class TemporaryFolder {
    * for another place. Whoever opens a file again gets the same copy: their program would show an empty form beside
    * the one that they are filling in.
    */
-  readOnlyCopy(original: string): Promise<string> {
-    const copy = ifThere(this.copies.get(original)).then(path => path ?? this.copy(original));
-    this.copies.set(original, copy);
+  async readOnlyCopy(original: string): Promise<string> {
+    const version = `${original} ${(await stat(original)).mtimeMs}`;
+    const copy = ifThere(this.copies.get(version)).then(path => path ?? this.copy(original));
+    this.copies.set(version, copy);
     this.lastHandedOut = performance.now();
     return copy;
   }
