@@ -133,6 +133,13 @@ describe('opening', () => {
     Actions.fetchAndOpenFile(attached!);
     await eventually(() => expect(opened).toEqual([AttachmentStore.pathForFile(attached!)]));
     expect(modeOf(opened[0]!)).toBe('644');
+
+    // Other devices send what has been saved.
+    const { DatabaseStore } = await import('./database-store');
+    const drafts = [{ headerMessageId: 'h', files: draft.files }];
+    vi.spyOn(DatabaseStore, 'findAll').mockReturnValue(Promise.resolve(drafts) as never);
+    writeFileSync(opened[0]!, 'filled in');
+    await eventually(() => expect(draft.files).toMatchObject([{ id: attached!.id, size: 9 }]));
   });
 
   it.each<[string, string, string?]>([
