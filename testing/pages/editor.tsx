@@ -1,5 +1,7 @@
 import { useState, type ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
+import { EDITOR_TO_FORCE_RENDER } from 'slate-dom';
 import {
   ComposerEditor,
   type ComposerEditorHandle,
@@ -124,6 +126,9 @@ export function visibleLines(html: string): string[] {
   shownBody.remove();
   return lines.filter(Boolean);
 }
+
+/** As when the owner has saved the text, and before the browser tells of what has just been selected. */
+export const drawAnew = () => flushSync(() => EDITOR_TO_FORCE_RENDER.get(shown.editor!)!());
 
 export const close = () => root!.unmount();
 

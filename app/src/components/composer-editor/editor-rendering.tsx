@@ -3,6 +3,7 @@ import { IS_ANDROID } from 'slate-dom';
 import {
   useFocused,
   useSelected,
+  useSlateStatic,
   type RenderChunkProps,
   type RenderElementProps,
   type RenderLeafProps,
@@ -11,6 +12,7 @@ import { isRTL } from '../../intl';
 import { isRightToLeft } from '../../utils/right-to-left';
 import { isVoid, type EditorElement, type LiveEditor } from './document-model';
 import { FoldedQuotesContext } from './draft-context';
+import { CaretKeeper } from './caret-keeper';
 import type { ComposerEditorPlugin, MarkProps, NodeProps } from './editor-plugin';
 import { isList } from './list-editing';
 import { isQuoteNode } from './quoted-text';
@@ -105,7 +107,11 @@ function VoidNode({ draw, ...props }: DrawnNodeProps) {
  * Android: there the editor has to hear from the engine what a key deletes, or it would halve an emoji.
  */
 export function EditableElement({ contentEditable, ...props }: HTMLAttributes<HTMLDivElement>) {
-  return <div {...props} contentEditable={contentEditable ? EDITABLE : false} />;
+  return (
+    <CaretKeeper editor={useSlateStatic()}>
+      <div {...props} contentEditable={contentEditable ? EDITABLE : false} />
+    </CaretKeeper>
+  );
 }
 
 const EDITABLE = IS_ANDROID ? true : 'plaintext-only';

@@ -46,7 +46,8 @@ export function leaveDrawnText(editor: LiveEditor, event: KeyboardEvent): void {
   selection.collapse(startContainer, startOffset);
 }
 
-function isForText(event: KeyboardEvent): boolean {
+/** Whether the key writes, and does not move or change anything. */
+export function isForText(event: KeyboardEvent): boolean {
   const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
   return !isCommand && ([...event.key].length === 1 || COMPOSED_KEYS.includes(event.key));
 }
