@@ -71,6 +71,28 @@ it('shows mail as it is on the server, and changes it there', async () => {
   await expect.poll(() => inReplica(page, 'SELECT threadId FROM EngineSearchRow')).toHaveLength(4);
 });
 
+it('tells a sender whose mail the same service marks nothing while pictures are blocked', async () => {
+  const page = await browser.openPage();
+  const answered: string[] = [];
+  page.on('response', response => void answered.push(new URL(response.url()).pathname));
+  const mark = (name: string) => `${bed.site}/o/${name.repeat(22)}.png`;
+  const text = `<style>@font-face { font-family: a; src: local(a) url(${mark('a')}) }</style>
+    <p style="background: white url(${mark('b')}); font-family: a">Hello</p><img src="%20${mark('c')}"><img src="cid:own">`;
+  const picture = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+  const parts = `--part\r\nContent-Type: text/html\r\n\r\n${text}\r\n--part\r\nContent-Type: image/gif; name=own.gif\r\nContent-ID: <own>\r\nContent-Transfer-Encoding: base64\r\n\r\n${picture}\r\n--part--`;
+  const headers = ['MIME-Version: 1.0', 'Content-Type: multipart/related; boundary=part'];
+  bed.mail.deliver(bed.ann.email, letter('Marked', { headers, text: parts }));
+  await row(page, 'Marked').click();
+  const own = page.frameLocator('.message-item-wrap iframe').locator('img').last();
+  // What came with the message shows all the same.
+  const width = () => own.evaluate((image: HTMLImageElement) => image.naturalWidth);
+  await expect.poll(width, patiently).toBe(1);
+  await page.waitForTimeout(500);
+  expect(answered.filter(path => path.startsWith('/o/'))).toEqual([]);
+  await row(page, 'Marked').hover();
+  await row(page, 'Marked').getByTitle('Trash').click();
+});
+
 it('hides the date below the buttons of a row also where the system replaces all colours', async () => {
   const page = await browser.openPage();
   await page.emulateMedia({ forcedColors: 'active' });

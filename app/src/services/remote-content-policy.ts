@@ -18,9 +18,9 @@ export function remoteContentBlockedPolicy(): string {
   const directives = isBrowser()
     ? [
         "default-src 'none'",
-        `img-src 'self' data: blob: ${originOfService()}`.trim(),
-        "style-src 'self' 'unsafe-inline'",
-        "font-src 'self' data:",
+        `img-src data: blob: ${location.origin}/packages/ ${hostedAttachments()}`.trim(),
+        "style-src 'unsafe-inline'",
+        'font-src data:',
       ]
     : [
         "default-src 'none'",
@@ -31,10 +31,13 @@ export function remoteContentBlockedPolicy(): string {
   return directives.join('; ');
 }
 
-/** In the browser build the pictures among the attachments come from there. */
-function originOfService(): string {
+/**
+ * In the browser build the pictures among the attachments come from there. Whatever else the service has stays closed:
+ * other people on it learn when the marks in their mail are asked for.
+ */
+function hostedAttachments(): string {
   try {
-    return new URL(rootURLForServer('identity')).origin;
+    return new URL(`${rootURLForServer('identity')}/mail/`).href;
   } catch {
     return '';
   }
