@@ -4,13 +4,14 @@ import { tlsOptions } from '../connection/server-trust';
 
 const LONGEST_CONNECT = 20_000;
 export const LONGEST_SILENCE = 60_000;
+/** Servers write it into each message. The name of this computer is nothing for whoever gets that. */
+export const OWN_NAME = '[127.0.0.1]';
 
 /** How to reach the server that takes outgoing mail. */
 export function smtpOptions(login: ServerLogin): SMTPTransport.Options {
   const { host, port, security, username, password } = login;
   return {
-    // Servers write it into each message. The name of this computer is nothing for whoever gets that.
-    name: '[127.0.0.1]',
+    name: OWN_NAME,
     host,
     port,
     secure: security === 'tls',

@@ -4,6 +4,7 @@ import { connect } from 'node:net';
 import { connect as connectTls } from 'node:tls';
 import type { ServerLogin } from '../../engine/account';
 import { secureOptions } from '../../engine/connection/server-trust';
+import { OWN_NAME } from '../../engine/sending/smtp-options';
 import { serverLogin } from '../mailboxes/engine-account';
 import type { Service } from '../service';
 import { BrokenTalk, LineSocket } from './line-socket';
@@ -105,7 +106,7 @@ class RefusedLogin extends BrokenTalk {
 async function greetSmtp(upstream: LineSocket, login: ServerLogin): Promise<string> {
   await smtpAnswer(upstream);
   const greet = async () => {
-    upstream.write('EHLO localhost\r\n');
+    upstream.write(`EHLO ${OWN_NAME}\r\n`);
     return (await smtpAnswer(upstream)).join('\n');
   };
   const offers = await greet();

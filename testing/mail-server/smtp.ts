@@ -102,7 +102,12 @@ export class SmtpService {
         done(null, { user: username });
       },
       onMailFrom: ({ address }, _session, done) => done(this.refusalOf('sender', address)),
-      onRcptTo: ({ address }, _session, done) => done(this.refusalOf('recipient', address)),
+      onRcptTo: ({ address }, { hostNameAppearsAs: name }, done) => {
+        // Many servers want to know who is there, and say so only now.
+        const isUnnamed = !name || !/[.[]/.test(name);
+        const refused = isUnnamed && answer(504, '5.5.2 Need a fully-qualified hostname');
+        done(refused || this.refusalOf('recipient', address));
+      },
       onData: (stream, session, done) => {
         buffer(stream)
           .then(message => this.take(message, session))
