@@ -114,6 +114,20 @@ it('tells screen readers of each undo', async () => {
   expect(note()).toBeNull();
 });
 
+it('tells screen readers again when its window has come to the front', async () => {
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  show(block('Archived'));
+  const words = () => content().querySelector('.message');
+  const unheard = words();
+  await pass(500);
+  expect(words()).toBe(unheard);
+  window.dispatchEvent(new Event('focus'));
+  await pass(500);
+  expect(words()?.textContent).toBe('Archived');
+  expect(words()).not.toBe(unheard);
+  hasFocus.mockRestore();
+});
+
 it('stays while the pointer is on it', async () => {
   show(block('Archived'));
   point('mouseover');

@@ -13,6 +13,8 @@ import {
 
 const FADE_MS = 150;
 const UNDONE_NOTE_MS = 3000;
+/** Screen readers first say which window it is. */
+const AFTER_FOCUS_MS = 300;
 
 /** Says for a moment what has just been done, and takes it back. */
 export function UndoRedoToast() {
@@ -86,10 +88,36 @@ function UndoneNote() {
   );
 }
 
+/**
+ * What was sent from a window of its own is told of here while that one still has the focus, and screen readers pass
+ * over what comes in a window in the back. So it comes once more when this one has the focus.
+ */
+function Words({ children }: { readonly children: ReactNode }) {
+  const [isHeard, setHeard] = useState(() => document.hasFocus());
+  useEffect(() => {
+    if (isHeard) return undefined;
+    let timer: ReturnType<typeof setTimeout>;
+    const sayLater = () => {
+      timer = setTimeout(() => setHeard(true), AFTER_FOCUS_MS);
+    };
+    window.addEventListener('focus', sayLater, { once: true });
+    return () => {
+      clearTimeout(timer);
+      window.removeEventListener('focus', sayLater);
+    };
+  }, [isHeard]);
+  return (
+    // Another element, since only what is new is spoken.
+    <div key={String(isHeard)} className="message">
+      {children}
+    </div>
+  );
+}
+
 function BasicContent({ block }: { readonly block: UndoBlock }) {
   return (
     <>
-      <div className="message">{block.description}</div>
+      <Words>{block.description}</Words>
       <UndoAction />
     </>
   );
@@ -107,9 +135,9 @@ function UndoSendContent({ block, onSent }: UndoSendContentProps) {
   return (
     <>
       <Countdown expiration={getUndoSendExpiration(block)} />
-      <div className="message">
+      <Words>
         {isOnline ? localized('Sending soon...') : withDots(localized('Waiting for a connection'))}
-      </div>
+      </Words>
       {isOnline && (
         <ToastAction
           image="icon-composer-send.png"
