@@ -3,8 +3,8 @@ import { DoubleClicks, type Press } from '../platform/double-clicks';
 interface Pressing extends Press {
   readonly pressed: Element;
   readonly state: string;
-  /** All that could be pressed then. */
-  readonly others: WeakSet<Element>;
+  /** How many such buttons there were, itself included. */
+  readonly alike: number;
 }
 
 /**
@@ -26,12 +26,13 @@ export function dropUnmeantPresses(): void {
         (event.target as Element).closest(`${BUTTON}, [aria-expanded]`) ??
         (event.target as Element);
       const state = stateOf(pressed);
-      const others = new WeakSet(document.querySelectorAll(CONTROL));
-      const press = { timeStamp, clientX, clientY, pressed, state, others };
+      const alike = countAlike(pressed);
+      const press = { timeStamp, clientX, clientY, pressed, state, alike };
       const former = clicks.firstHalfOf(press);
       if (!former) return;
       const isUnmeant =
-        former.pressed === pressed ? former.state !== state : isOther(former, pressed);
+        isOfNextRow(press, former) ||
+        (former.pressed === pressed ? former.state !== state : isOther(former.pressed, pressed));
       if (!isUnmeant) return;
       event.stopImmediatePropagation();
       event.preventDefault();
@@ -50,12 +51,14 @@ export function dropUnmeantPresses(): void {
   );
 }
 
-/** Of two alike, the other one was there before: that of the next attachment, which has moved up. */
-function isOther({ pressed: former, others }: Pressing, pressed: Element): boolean {
-  if (isInSight(former)) return false;
-  const isAlike = faceOf(former) === faceOf(pressed);
-  return isAlike ? others.has(pressed) : pressed.matches(BUTTON);
-}
+const isOther = (former: Element, pressed: Element) =>
+  pressed.matches(BUTTON) && !isInSight(former) && faceOf(former) !== faceOf(pressed);
+
+/** The first half has taken a file, a task or a condition off its list, and the next one has moved up. */
+const isOfNextRow = (press: Pressing, former: Pressing) =>
+  press.alike < former.alike &&
+  press.state === former.state &&
+  faceOf(press.pressed) === faceOf(former.pressed);
 
 /** Some buttons stay for screen readers when they have done their work. */
 const isInSight = (element: Element) =>
@@ -73,3 +76,9 @@ const stateOf = (element: Element) =>
   ['title', 'aria-label', 'aria-pressed', 'aria-expanded']
     .map(name => element.getAttribute(name))
     .join();
+
+function countAlike(element: Element): number {
+  const [face, state] = [faceOf(element), stateOf(element)];
+  const isAlike = (other: Element) => stateOf(other) === state && faceOf(other) === face;
+  return [...document.querySelectorAll(CONTROL)].filter(isAlike).length;
+}
