@@ -1,4 +1,3 @@
-import { WrongPasswords } from '../people/wrong-passwords';
 import type { Service } from '../service';
 import type { DevicePassword } from './device-passwords';
 import type { LineSocket } from './line-socket';
@@ -13,25 +12,19 @@ export interface Login {
 
 /** Who has come in through the gateway, and whether they may stay. */
 export class DeviceLogins {
-  private readonly wrong = new WrongPasswords(20, 10);
   private readonly open = new Map<LineSocket, string>();
   private readonly timer = setInterval(() => this.endRevoked(), BETWEEN_LOOKS);
 
   constructor(private readonly service: Service) {}
 
-  /** undefined when the password is not right, which is told after a while. */
-  async signIn(
-    connection: LineSocket,
-    { username: emailAddress, password }: Login,
-  ): Promise<DevicePassword | undefined> {
-    // Strangers could otherwise shut out the person's own computers.
-    const key = `${emailAddress.trim().toLowerCase()} ${connection.address}`;
-    const isAllowed = !this.wrong.areTooMany(key);
-    const found = isAllowed ? this.service.devicePasswords.find(emailAddress, password) : undefined;
-    if (found) return found;
-    this.wrong.note(key);
-    await new Promise(resolve => setTimeout(resolve, AFTER_WRONG_PASSWORD));
-    return undefined;
+  /**
+   * undefined when the password is not right, which is told after a while. However often that happens: nobody can guess
+   * one, and a program that goes on trying must not shut out the others of its house.
+   */
+  async signIn({ username, password }: Login): Promise<DevicePassword | undefined> {
+    const found = this.service.devicePasswords.find(username, password);
+    if (!found) await new Promise(resolve => setTimeout(resolve, AFTER_WRONG_PASSWORD));
+    return found;
   }
 
   /** Ends the connection as soon as its password is no longer good. */

@@ -80,15 +80,19 @@ it('sends, with the answer of the mail server for each recipient', async () => {
   await expect(wrong.verify()).rejects.toMatchObject({ responseCode: 535 });
 });
 
-it('lets no stranger shut a computer out', async () => {
-  const { smtpPort: port } = placesOf(bed.site).mail;
-  const auth = { user: 'ann@example.org', pass: 'guess' };
-  const stranger = { host: '127.0.0.1', localAddress: '127.0.0.2', port, secure: true, tls, auth };
-  await Promise.allSettled(Array.from({ length: 20 }, () => createTransport(stranger).verify()));
-  const pass = await newPassword();
-  const verified = (options: object) => createTransport({ ...stranger, ...options }).verify();
-  await expect(verified({ auth: { ...auth, pass } })).rejects.toMatchObject({ responseCode: 535 });
-  expect(await verified({ auth: { ...auth, pass }, localAddress: '127.0.0.1' })).toBe(true);
+it('lets nobody shut out the computers of a house by trying another program there', async () => {
+  const { host, smtpPort: port } = placesOf(bed.site).mail;
+  const verify = (pass: string) =>
+    createTransport({
+      host,
+      port,
+      secure: true,
+      tls,
+      auth: { user: 'ann@example.org', pass },
+    }).verify();
+  const wrong = await Promise.allSettled(Array.from({ length: 25 }, () => verify('ann-secret')));
+  expect(wrong.map(({ status }) => status)).not.toContain('fulfilled');
+  expect(await verify(await newPassword())).toBe(true);
 });
 
 it('asks for no other password while the mail server is away', async () => {

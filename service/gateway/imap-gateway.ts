@@ -48,7 +48,7 @@ export async function serveImap(
       answer('BAD Please sign in first');
       continue;
     }
-    const device = await logins.signIn(client, login);
+    const device = await logins.signIn(login);
     if (!device) {
       answer('NO [AUTHENTICATIONFAILED] The address or the password is not right');
       continue;

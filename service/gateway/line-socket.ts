@@ -3,7 +3,6 @@ import { once } from 'node:events';
 import type { Socket } from 'node:net';
 import { connect as connectTls, createSecureContext, TLSSocket } from 'node:tls';
 import { secureOptions, type ServerTrust } from '../../engine/connection/server-trust';
-import { networkOf } from '../http/network-address';
 
 /**
  * Nobody sends more before they have signed in, all lines together: whoever cannot do so must not fill our
@@ -25,11 +24,7 @@ export class LineSocket {
   private received = Buffer.alloc(0);
   private bytesLeft = MOST_BYTES;
 
-  /** From where it comes. */
-  readonly address: string;
-
   constructor(private socket: Socket) {
-    this.address = networkOf(socket.remoteAddress ?? '');
     socket.on('error', () => undefined);
     socket.setTimeout(PATIENCE, () => socket.destroy());
   }

@@ -55,7 +55,7 @@ export async function serveSieve(
     }
     if (initial === undefined) client.write('""\r\n');
     const login = plainLogin(initial ?? (await readCommand(client))[0] ?? '');
-    const device = login && (await logins.signIn(client, login));
+    const device = login && (await logins.signIn(login));
     if (!device) {
       client.write('NO "The address or the password is not right"\r\n');
       continue;

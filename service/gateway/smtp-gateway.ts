@@ -35,7 +35,7 @@ export async function serveSmtp(
         continue;
     }
     const login = await readLogin(client, mechanism, initial);
-    const device = login && (await logins.signIn(client, login));
+    const device = login && (await logins.signIn(login));
     if (!device) {
       answer('535 The address or the password is not right');
       continue;

@@ -14,7 +14,7 @@ export function networkAddress({ socket, headers }: IncomingMessage): string {
 }
 
 /** Whoever has one IPv6 address has 2^64 of them, which differ in their second half only. */
-export function networkOf(address: string): string {
+function networkOf(address: string): string {
   const [, ipv4] = /^::ffff:(\d+\.\d+\.\d+\.\d+)$/i.exec(address) ?? [];
   if (ipv4 !== undefined) return ipv4;
   if (!isIPv6(address)) return address;
