@@ -69,7 +69,7 @@ async function inTrash(): Promise<string[]> {
 async function onScreen(target: Locator): Promise<[x: number, y: number]> {
   await target.hover({ force: true });
   const { x, y, width, height } = (await target.boundingBox())!;
-  const [left, top] = await page.evaluate(() => [screenX, screenY] as const);
+  const [left, top] = await target.page().evaluate(() => [screenX, screenY] as const);
   return [Math.round(left + x + width / 2), Math.round(top + y + height / 2)];
 }
 
@@ -147,6 +147,19 @@ it.each([
   await row(subject).hover();
   await clickTwice(row(subject).getByTitle('Trash'), ms);
   await row(subject).waitFor({ state: 'detached' });
+});
+
+it('presses nothing below a file dialog with the second click on its button', async () => {
+  const presses = await page.evaluateHandle(() => {
+    void AppEnv.showSaveDialog({ defaultPath: 'Ash.eml' }, () => undefined);
+    const pressed: EventTarget[] = [];
+    document.addEventListener('click', ({ target }) => void pressed.push(target!));
+    return pressed;
+  });
+  const chooser = await running.client.dialog('Save');
+  await clickTwice(chooser.getByRole('button', { name: 'Cancel' }), 300);
+  await setTimeout(1000);
+  expect(await presses.evaluate(({ length }) => length)).toBe(0);
 });
 
 it('has done nothing else by then', async () => {

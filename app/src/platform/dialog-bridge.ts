@@ -1,4 +1,5 @@
 import { hostOfWindow, isBrowser } from './current-platform';
+import { answered } from './dialog-presses';
 import type {
   MessageBoxAnswer,
   MessageBoxOptions,
@@ -24,10 +25,10 @@ const hostDialogs: DialogBridge = {
     // In a window that is out of sight the question would never be answered.
     return isVisible && !isMinimized
       ? showMessageBox(options)
-      : askHost('dialog:message-box', options);
+      : answered(askHost('dialog:message-box', options));
   },
-  showOpenDialog: options => askHost('dialog:open', options, isPageDark()),
-  showSaveDialog: options => askHost('dialog:save', options, isPageDark()),
+  showOpenDialog: options => answered(askHost('dialog:open', options, isPageDark())),
+  showSaveDialog: options => answered(askHost('dialog:save', options, isPageDark())),
 };
 
 const webDialogs: DialogBridge = {
