@@ -73,6 +73,14 @@ it('keeps what can be redone until something new can be undone', () => {
   expect(queued).toEqual([]);
 });
 
+it('forgets what was done long ago', () => {
+  for (let step = 0; step < 600; step += 1) Actions.queueTask(star(`${step}`));
+  queued.length = 0;
+  for (let step = 0; step < 600; step += 1) UndoRedoStore.undo();
+  expect(queued).toHaveLength(500);
+  expect(queued.at(-1)).toMatchObject({ threadIds: ['100'] });
+});
+
 it('no longer says that something was done when the mail server has refused it', async () => {
   const { DatabaseStore } = await import('./database-store');
   const { DatabaseChangeRecord } = await import('./database-change-record');

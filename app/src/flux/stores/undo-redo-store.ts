@@ -9,6 +9,9 @@ import { AccountStore } from './account-store';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 
+/** A program that runs for months would keep every draft that was ever thrown away. */
+const MOST_STEPS = 500;
+
 /** Tasks that were queued together, and that are undone and redone together. */
 export interface UndoBlock {
   readonly tasks: readonly Task[];
@@ -82,6 +85,7 @@ class UndoRedoStoreClass extends QuenbyStore {
     this.lastQueued = tasks;
     this.mostRecent = this.blockOf(tasks);
     this.undoStack.push(this.mostRecent);
+    if (this.undoStack.length > MOST_STEPS) this.undoStack.shift();
     this.trigger();
   }
 
