@@ -7,8 +7,11 @@ import { withoutArabicDigits } from '../dates/typed-digits';
 const MARKS =
   /[\u0300-\u036f\u0591-\u05bd\u05bf\u05c1\u05c2\u05c4\u05c5\u05c7\u064b-\u065f\u0670\u0640]+/g;
 
-/** Latin letters, digits and Katakana in the widths of old Japanese programs. */
-const OTHER_WIDTHS = /[\uff01-\uff9f]+/g;
+/**
+ * Latin letters, digits and Katakana in the widths of old Japanese programs, and Arabic letters as they are drawn: many
+ * Linux keyboards write the two of "لا" as one, and what is copied from a PDF may hold nothing else.
+ */
+const OTHER_FORMS = /[\ufe80-\ufefc\uff01-\uff9f]+/g;
 
 /** What many people type for letters that hold no mark to be left out, or that their keyboard lacks. */
 const TYPED_FOR: Readonly<Record<string, string>> = {
@@ -46,7 +49,7 @@ export function plainLetter(letter: string): string {
 /** Writes "Отчёт" and "Nguyễn" as most people type them: "Отчет", "Nguyen". */
 function withoutAccents(text: string): string {
   return withoutArabicDigits(text)
-    .replace(OTHER_WIDTHS, letters => letters.normalize('NFKC'))
+    .replace(OTHER_FORMS, letters => letters.normalize('NFKC'))
     .normalize('NFD')
     .replace(MARKS, '')
     .normalize('NFC')
