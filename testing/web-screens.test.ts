@@ -42,6 +42,7 @@ beforeAll(async () => {
     });
   }
   bed.mail.deliver(bed.ann.email, withFiles);
+  bed.mail.deliver(bed.ann.email, letter('Bill'), 'Receipts');
   browser = await WebBrowser.open(bed.site, { hasTouch: true });
   const page = await browser.openPage();
   await browser.signIn(page, bed.ann);
@@ -72,6 +73,11 @@ it('shows one pane at a time on a telephone, and the folders above it', async ()
   // The conversation below is not what this finger means.
   await page.touchscreen.tap(375, 250);
   await folders.waitFor({ state: 'hidden' });
+  await open();
+  await folders.getByText('Receipts').click({ button: 'right' });
+  await page.getByText('Rename Folder').tap();
+  await folders.getByRole('textbox').waitFor();
+  await page.touchscreen.tap(375, 250);
   await row(page, 'Papers').tap();
   await page.getByRole('toolbar', { name: 'Reply' }).waitFor();
   await open();

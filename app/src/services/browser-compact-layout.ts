@@ -129,6 +129,8 @@ function keepPressesFromPanesBelow() {
   const guard = (event: Event) => {
     if (!isDrawerOpen()) return;
     const target = event.target as Element;
+    // Menus and questions that were opened from the drawer lie above it.
+    if (!target.closest('#app')) return;
     if (drawer()?.contains(target) || target.closest(DRAWER_BUTTON)) return;
     event.stopPropagation();
     // A finger whose touch is refused never clicks.
