@@ -617,7 +617,7 @@ it('writes and sends as somebody has just set it otherwise', async () => {
     config.set('accounts', [{ ...account, autoaddress }, ...others]);
     config.set('accountsVersion', config.get('accountsVersion') + 1);
   });
-  await open('Harvest');
+  await open('Bazaar');
   await main.getByText('Write a reply…').click();
   await main.locator('textarea:focus').waitFor(patiently);
   await main.keyboard.type('Gladly!');
