@@ -1,7 +1,6 @@
 import { emailIsEquivalent } from '../flux/models/utils/email-addresses';
 
 const FIELD = /^([^\s:]+)[ \t]*:.*(?:\r?\n[ \t].*)*\r?\n/gim;
-const ADDRESS = /[^\s<>,;:]+@[^\s<>,;]+/g;
 const SHOWN_PEOPLE = /^(?:From|To|Cc|Reply-To)$/i;
 /** In which mail servers note for whom a message came to them. */
 const DELIVERY =
@@ -30,7 +29,7 @@ function withoutHiddenPeople(headers: string, ownAddresses: readonly string[]): 
     const fields = [...headers.matchAll(FIELD)].filter(([, name]) => names.test(name!));
     return fields.map(([field]) => field.toLowerCase()).join(';');
   };
-  const shown: readonly string[] = textOf(SHOWN_PEOPLE).match(ADDRESS) ?? [];
+  const shown = addressesIn(textOf(SHOWN_PEOPLE));
   const signed = [...textOf(/-Signature$/i).matchAll(/[;\s]h=([^;]*)/g)].flatMap(([, names]) =>
     names!.replace(/\s/g, '').split(':'),
   );
@@ -41,13 +40,16 @@ function withoutHiddenPeople(headers: string, ownAddresses: readonly string[]): 
     if (/^Bcc$/i.test(name)) return '';
     if (signed.includes(name.toLowerCase())) return field;
     if (/^Received$/i.test(name)) {
-      return field.replace(/\s+for\s+<?([^\s<>;]+)>?/gi, (part, address: string) =>
+      return field.replace(/(?<!\s)\s+for\s+<?([^\s<>;]+)>?/gi, (part, address: string) =>
         isHidden(address) ? '' : part,
       );
     }
-    return DELIVERY.test(name) && field.match(ADDRESS)?.some(isHidden) ? '' : field;
+    return DELIVERY.test(name) && addressesIn(field).some(isHidden) ? '' : field;
   });
 }
+
+/** Not by a pattern, which would take ages with a header that was made for that. */
+const addressesIn = (text: string) => text.split(/[\s<>,;:]/).filter(word => word.includes('@'));
 
 /** Behind the last line before the empty one. */
 function endOfHeaders(source: Uint8Array): number {
