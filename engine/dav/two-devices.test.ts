@@ -14,12 +14,15 @@ import { addExclusionDate, textOfDate } from '../../app/src/icalendar/series-tex
 import { Random } from '../../testing/mailbox/random';
 import { merge } from './object-changes';
 
-const SERIES = [
-  ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'BEGIN:VEVENT', 'UID:1', 'SUMMARY:Round', 'LOCATION:Hall'],
-  ...['DTSTART;TZID=Europe/Berlin:20270302T090000', 'DTEND;TZID=Europe/Berlin:20270302T100000'],
-  ...['RRULE:FREQ=WEEKLY;COUNT=6', 'ATTENDEE:mailto:ben@x.org', 'SEQUENCE:1', 'END:VEVENT'],
-  ...['END:VCALENDAR', ''],
-].join('\r\n');
+const series = (day: string, rule: string) =>
+  [
+    ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'BEGIN:VEVENT', 'UID:1'],
+    ...['SUMMARY:Round', 'LOCATION:Hall'],
+    ...[`DTSTART;TZID=Europe/Berlin:${day}T090000`, `DTEND;TZID=Europe/Berlin:${day}T100000`],
+    ...[`RRULE:FREQ=${rule};COUNT=6`, 'ATTENDEE:mailto:ben@x.org', 'SEQUENCE:1', 'END:VEVENT'],
+    ...['END:VCALENDAR', ''],
+  ].join('\r\n');
+const DAY = 86_400;
 const YEAR = { start: Date.parse('2027-01-01') / 1000, end: Date.parse('2028-01-01') / 1000 };
 
 const datesOf = (ics: string) =>
@@ -53,6 +56,7 @@ const CHANGES: Readonly<Record<string, (form: EventForm) => Partial<EventForm>>>
   title: () => ({ title: 'Concert' }),
   place: () => ({ location: 'Garden' }),
   times: ({ start, end }) => ({ start: start + 1800, end: end + 1800 }),
+  day: ({ start, end }) => ({ start: start + DAY, end: end + DAY }),
   length: ({ end }) => ({ end: end + 900 }),
   guests: ({ attendees }) => ({ attendees: [...attendees, guest('cleo')] }),
 };
@@ -79,25 +83,29 @@ function edited(ics: string, { what, isForAll, index }: Edit): string | null {
 /** Dates go last, the latest one first: until then, all others are at their places. */
 const turnOf = ({ what, index }: Edit) => (what === 'deletion' ? 6 - index : 0);
 
-it('two devices that have not heard of each other make of a series what one would', () => {
+it.each([
+  ['20270302', 'WEEKLY'],
+  ['20270201', 'MONTHLY;BYDAY=1MO'],
+])('two devices apart make of a series from %s, %s, what one would', (...written) => {
   vi.stubEnv('TZ', 'Europe/Berlin');
+  const whole = series(...written);
   const random = new Random(1);
   const edit = (what: string, isForAll = random.chance(0.5)): Edit => ({
     ...{ what, isForAll, index: random.below(6) },
   });
   let count = 0;
-  for (let round = 0; round < 300; round += 1) {
+  for (let round = 0; round < 200; round += 1) {
     const [first, second, third] = random.shuffled(Object.keys(CHANGES)) as [
       string,
       string,
       string,
     ];
     // Many programs give a single date the same number as the series.
-    const before = (edited(SERIES, edit(first)) ?? SERIES).replace(/SEQUENCE:\d/g, 'SEQUENCE:1');
+    const before = (edited(whole, edit(first)) ?? whole).replace(/SEQUENCE:\d/g, 'SEQUENCE:1');
     const one = random.chance(0.3) ? edit('deletion', false) : edit(second, true);
     const other = random.chance(0.3) ? edit('deletion', false) : edit(third);
     // The times of a series and its length are one thing.
-    if ([one.what, other.what].every(what => ['times', 'length'].includes(what))) continue;
+    if ([one.what, other.what].every(what => ['times', 'day', 'length'].includes(what))) continue;
     // What one has deleted, and the other has changed, stays.
     if (!one.isForAll && !other.isForAll && one.index === other.index) continue;
     const [here, there] = [edited(before, one), edited(before, other)];
