@@ -34,6 +34,8 @@ export const shown = {
   changes: [] as EditorChange[],
   editor: null as LiveEditor | null,
   handle: null as ComposerEditorHandle | null,
+  /** Brings a text that was written elsewhere, in plain text. */
+  replaceText: null as ((text: string) => void) | null,
   openedLinks: [] as unknown[],
   files: [] as unknown[],
 };
@@ -56,6 +58,7 @@ export function show(html: string, images: ImageManifest = {}, props: OwnerProps
 export function showPlaintext(text: string): void {
   function PlaintextOwner() {
     const [value, setValue] = useState(text);
+    shown.replaceText = setValue;
     return (
       <ComposerEditorPlaintext
         value={value}

@@ -50,6 +50,18 @@ it('keeps the caret while the person is in another program', async () => {
   expect(await state()).toBe('Yes,\nOn Monday|');
 });
 
+it.each([
+  ['Yes,\n\n> a', 'Yes,|\n\n> a'],
+  ['Hello!\nYes\n\n> a', 'Hello!\nYes|\n\n> a'],
+  ['No', 'No|'],
+])('leaves the caret in its place when another device has written %j', async (text, shown) => {
+  await open('Yes\n\n> a');
+  await page.evaluate(() => tested.shown.handle!.focusEndReplyText());
+  await page.evaluate(each => tested.shown.replaceText!(each), text);
+  await page.waitForFunction(each => document.querySelector('textarea')!.value === each, text);
+  expect(await state()).toBe(shown);
+});
+
 it('wraps what is typed, and grows with it', async () => {
   await open('');
   await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());

@@ -1,4 +1,5 @@
 import {
+  Component,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
@@ -6,7 +7,9 @@ import {
   type ClipboardEvent,
   type DragEvent,
   type KeyboardEvent,
+  type ReactNode,
   type Ref,
+  type RefObject,
   type SyntheticEvent,
 } from 'react';
 import { localized } from '../../intl';
@@ -14,7 +17,7 @@ import { KeyCommandsRegion } from '../key-commands-region';
 import type { ComposerEditorHandle } from './composer-editor';
 import type { PropsForPlugins } from './document-model';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
-import { endOfDifference, PlaintextHistory } from './plaintext-history';
+import { endOfDifference, placeAfterChange, PlaintextHistory } from './plaintext-history';
 import {
   endOfReplyText,
   QUOTED_LINE_WIDTH,
@@ -123,25 +126,55 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
       className={['composer-editor-plaintext', className].filter(Boolean).join(' ')}
       onDrop={onDrop}
     >
-      <textarea
-        ref={input}
-        aria-label={localized('Message')}
-        // Each paragraph runs as it begins. An empty text keeps to the interface.
-        dir={value ? 'auto' : undefined}
-        value={value}
-        cols={QUOTED_LINE_WIDTH}
-        wrap="hard"
-        onChange={change}
-        onCompositionEnd={change}
-        onKeyUp={onKeyUp}
-        onPaste={onPaste}
-        onFocus={onFocus}
-        onBlur={onBlur}
-      />
+      <CaretInPlace input={input}>
+        <textarea
+          ref={input}
+          aria-label={localized('Message')}
+          // Each paragraph runs as it begins. An empty text keeps to the interface.
+          dir={value ? 'auto' : undefined}
+          value={value}
+          cols={QUOTED_LINE_WIDTH}
+          wrap="hard"
+          onChange={change}
+          onCompositionEnd={change}
+          onKeyUp={onKeyUp}
+          onPaste={onPaste}
+          onFocus={onFocus}
+          onBlur={onBlur}
+        />
+      </CaretInPlace>
     </KeyCommandsRegion>
   );
 }
 ComposerEditorPlaintext.displayName = 'ComposerEditorPlaintext';
+
+interface CaretInPlaceProps {
+  readonly input: RefObject<HTMLTextAreaElement | null>;
+  readonly children: ReactNode;
+}
+
+/** A browser puts the caret at the end of a text that comes from elsewhere, which is below the quote. */
+class CaretInPlace extends Component<CaretInPlaceProps> {
+  override getSnapshotBeforeUpdate() {
+    const { value, selectionStart, selectionEnd, selectionDirection } = this.props.input.current!;
+    return { value, places: [selectionStart, selectionEnd], selectionDirection };
+  }
+
+  override componentDidUpdate(
+    _props: CaretInPlaceProps,
+    _state: unknown,
+    { value, places, selectionDirection }: ReturnType<CaretInPlace['getSnapshotBeforeUpdate']>,
+  ): void {
+    const text = this.props.input.current!;
+    if (text.value === value || document.activeElement !== text) return;
+    const [start, end] = places.map(place => placeAfterChange(text.value, value, place));
+    text.setSelectionRange(start!, end!, selectionDirection);
+  }
+
+  override render(): ReactNode {
+    return this.props.children;
+  }
+}
 
 const undoing = (history: PlaintextHistory, show: (text: string | null) => void) => ({
   'core:undo': (event: Event) => {

@@ -51,3 +51,9 @@ export function endOfDifference(text: string, other: string): number {
   while (same < shorter && text.at(-same - 1) === other.at(-same - 1)) same++;
   return text.length - same;
 }
+
+/** Where in the new text somebody is who was at this offset of the former one. */
+export function placeAfterChange(text: string, former: string, offset: number): number {
+  if (text.endsWith(former.slice(offset))) return text.length - (former.length - offset);
+  return text.startsWith(former.slice(0, offset)) ? offset : endOfDifference(text, former);
+}
