@@ -1,13 +1,12 @@
-import { useEffect } from 'react';
 import type { ErrorDialogOptions, ErrorMessage } from '../global/app-env';
-import { CodeSnippet, type CodeSnippetProps } from '../components/code-snippet';
+import { CodeSnippet } from '../components/code-snippet';
 import { Actions } from '../flux/actions';
 import { localized } from '../intl';
 import { askApplication } from '../platform/application-requests';
 import { dialogBridge } from '../platform/dialog-bridge';
 import type { MessageBoxOptions } from '../platform/dialog-options';
 
-/** Tells the person of an error. Resolves with the index of the pressed button, once they have read the details. */
+/** Tells the person of an error. Resolves with the index of the pressed button. */
 export async function showErrorDialog(
   error: ErrorMessage,
   { detail, ...place }: ErrorDialogOptions = {},
@@ -16,7 +15,7 @@ export async function showErrorDialog(
   const buttons = [localized('Okay'), ...(detail ? [localized('Show Detail')] : [])];
   const box = { type: 'warning', buttons, message: title, detail: message, cancelId: 0 } as const;
   const { response } = await ask(box, place);
-  if (detail && response === 1) await showDetail(message, detail);
+  if (detail && response === 1) showDetail(message, detail);
   return response;
 }
 
@@ -35,18 +34,7 @@ function textsOf(error: ErrorMessage): { title: string; message: string } {
   throw new Error(`Must pass a valid message to show dialog: ${error}`);
 }
 
-function showDetail(intro: string, code: string): Promise<void> {
-  return new Promise(resolve => {
-    const component = <Detail intro={intro} code={code} onClosed={resolve} />;
-    Actions.openModal({ component, width: 500, height: 300 });
-  });
-}
-
-interface DetailProps extends CodeSnippetProps {
-  readonly onClosed: () => void;
-}
-
-function Detail({ onClosed, ...texts }: DetailProps) {
-  useEffect(() => onClosed, [onClosed]);
-  return <CodeSnippet {...texts} className="error-details" />;
+function showDetail(message: string, detail: string) {
+  const component = <CodeSnippet intro={message} code={detail} className="error-details" />;
+  Actions.openModal({ component, width: 500, height: 300 });
 }

@@ -33,7 +33,7 @@ export function ContactDetailRead({ data, contact, metadata, groups }: ContactDe
       </header>
       <Groups contact={contact} groups={groups} />
       {(data.nicknames || []).map(({ value }, index) => (
-        <Row key={index}>“{value}”</Row>
+        <Row key={index}>”{value}”</Row>
       ))}
       {(title || company) && (
         <Row icon="Briefcase">{[title, company].filter(Boolean).join(', ')}</Row>

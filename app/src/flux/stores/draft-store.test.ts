@@ -587,8 +587,17 @@ it('gives back a message for those alone who have not got it', async () => {
   const { UndoRedoStore } = await import('./undo-redo-store');
   const offered: unknown[] = [];
   const stop = UndoRedoStore.listen(() => offered.push(bed.page.dialogs[0]));
-  Actions.draftDeliveryFailed({ headerMessageId, threadId: '', errorMessage: 'Not to all.' });
+  const failure = { headerMessageId, threadId: '', errorMessage: 'Not to all.' };
+  Actions.draftDeliveryFailed(failure);
   await eventually(() => expect(offered).toEqual(['Not to all.']));
+  const tell = vi.spyOn(AppEnv, 'showErrorDialog').mockResolvedValueOnce(1);
+  Actions.draftDeliveryFailed(failure);
+  await eventually(() => expect(tell).toHaveBeenCalled());
+  expect(offered).toHaveLength(1);
+  await eventually(() => {
+    Actions.closeModal();
+    expect(offered).toHaveLength(2);
+  });
   expect(UndoRedoStore.getMostRecent()?.tasks).toEqual(undoable);
   stop();
 });
