@@ -41,6 +41,7 @@ const HTML = {
   'style sheets': fill('<style>p{}</style>'),
   'boxes that scroll': `<style>p { overflow: scroll; position: relative; padding: 9em; font-size: 99px }</style>${'<p>WWWWWWWWWWWWWW'.repeat(4000)}`,
   'small capitals': `<div style="font-variant: small-caps">${'<b>word word '.repeat(9000)}`,
+  'see-through words in each other': `<style>*:last-of-type { opacity: .5 } * { margin: 100%; aspect-ratio: 16/9 }</style>${`${'<span>a bbbb'.repeat(90)}${'</span>'.repeat(90)}`.repeat(20)}`,
   'lists that scroll': '<select size=2><option>a<option>b<option>c</select>'.repeat(2400),
   ...Object.fromEntries(
     ['cid:', '\u2028', 'a{', ':is(', 'gradient(x ', 'var(--a,', '('].map(text => [

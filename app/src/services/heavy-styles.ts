@@ -16,13 +16,14 @@ interface HeavyStyle {
 const HEAVY_STYLES: readonly HeavyStyle[] = [
   // The time grows by a factor with each one that stands in another.
   { declaration: /display\s*:[^;}]*(?:flex|inherit)/i, deepest: 4 },
-  { declaration: /padding[-\w]*\s*:[^;}]*(?:%|inherit)/i, deepest: 4 },
+  { declaration: /(?:margin|padding)[-\w]*\s*:[^;}]*(?:%|inherit)/i, deepest: 4 },
   // Each is painted by itself, on its whole surface.
   {
     declaration: /box-shadow|gradient\(|background(?:-image)?\s*:[^;}]*inherit/i,
     deepest: 4,
     most: 50,
   },
+  { declaration: /opacity\s*:/i, deepest: 4 },
   // For each that scrolls, the browser looks at all others. What hides one direction scrolls in the other.
   {
     declaration: /overflow(?:-[xy]\s*:|\s*:[^;}]*(?:auto|scroll|inherit|\w\s+\w))/i,
