@@ -73,6 +73,7 @@ const INVITATIONS = {
   'clocks that change each second': ['RRULE:FREQ=SECONDLY', 'DTEND;TZID=Nowhere:20260105T110000'],
   'ages that it lasts': ['', 'DURATION:P99999999999999W'],
   'further dates that last for ages': ['', 'RDATE;VALUE=PERIOD:20260106T100000Z/P99999999999999W'],
+  'places of many pages': ['', `LOCATION:${'กำ'.repeat(100_000)}`],
   'dates that never come': ['', 'RRULE:FREQ=SECONDLY;BYSETPOS=2'],
 };
 
