@@ -163,6 +163,8 @@ ${options.allMail ? allMailNamespace(folder, separator) : ''}
 # How mail comes in from outside.
 protocol lda {
   postmaster_address = postmaster@example.org
+  # Its own may be a bare name, by which servers take no mail.
+  hostname = mail.example.org
   submission_host = ${place.forwardTo}
 }
 protocol imap {
