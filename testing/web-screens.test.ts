@@ -136,9 +136,14 @@ it('leads back from whatever is open as from a page', async () => {
   await page.goBack();
   await popover.waitFor({ state: 'detached' });
   await conversation.waitFor();
-  // Above an answer that one has begun, the letter is folded.
-  await conversation.getByText('Hello Ann').first().tap();
-  await page.locator('.message-actions-ellipsis').first().tap();
+  // Above an answer that one has begun, the letter is folded once the answer has been saved.
+  const [more, folded] = [
+    page.locator('.message-actions-ellipsis').first(),
+    conversation.getByText('Hello Ann').first(),
+  ];
+  await more.or(folded).first().waitFor();
+  if (!(await more.isVisible())) await folded.tap();
+  await more.tap();
   await page.getByText('Show Original').waitFor();
   await page.goBack();
   await page.getByText('Show Original').waitFor({ state: 'detached' });
