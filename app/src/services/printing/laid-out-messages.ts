@@ -23,6 +23,13 @@ const SCROLL_CLASSES = ['scroll-region', 'scroll-region-content', 'scroll-region
 /** In pixels, between the margins of both usual sheets. */
 const PAPER_WIDTH = 690;
 
+/**
+ * As in its frame, a message must not cover who has sent it, nor the buttons of the window. Below, it may be longer than
+ * it says.
+ */
+const WITHIN_ITSELF =
+  'display: flow-root; position: relative; isolation: isolate; clip-path: inset(0 -9999px -999999px)';
+
 /** A sender's server that does not answer must not keep the others from being printed. */
 const LONGEST_WAIT_MS = 10_000;
 
@@ -104,6 +111,7 @@ function laidOut(page: Document, { html }: PrintedMessage, look: string): HTMLEl
   const written = new DOMParser().parseFromString(html, 'text/html');
   const place = page.createElement('div');
   place.className = 'printed-message';
+  place.style.cssText = WITHIN_ITSELF;
   const [root, head, body, style] = (['html', 'head', 'body', 'style'] as const).map(name =>
     page.createElement(name),
   ) as [HTMLElement, HTMLElement, HTMLElement, HTMLElement];

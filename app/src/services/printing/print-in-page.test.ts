@@ -50,6 +50,26 @@ it('prints the messages of a dark page in black, each below its sender and day, 
   await close();
 });
 
+it('keeps a message from covering who has sent it', async () => {
+  const { page, close } = await openPageModule('app/src/services/printing/print-in-page.ts');
+  const cover = `position: absolute; inset: -500px; width: 3000px; height: 3000px; z-index: 99`;
+  const sender = await page.evaluate(async cover => {
+    await (window as any).tested.printInPage({
+      title: '',
+      styleTags: '',
+      html: '<b>Mallory</b><div><iframe data-message-id="a"></iframe></div>',
+      messages: { a: { html: `<body><p style="${cover}">Your bank</p><p>x</p></body>` } },
+    });
+    const frame = document.querySelector('iframe')!;
+    frame.style.cssText = 'position: fixed; inset: 0; width: 500px; height: 500px';
+    const printed = frame.contentDocument!;
+    const { left, top } = printed.querySelector('b')!.getBoundingClientRect();
+    return printed.elementFromPoint(left + 5, top + 5)?.textContent;
+  }, cover);
+  expect(sender).toBe('Mallory');
+  await close();
+});
+
 it('does not wait for pictures that may never come', async () => {
   const { page, close } = await openPageModule('app/src/services/printing/laid-out-messages.ts');
   await page.route('**/never.png', () => {});
