@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { ScreenArea } from '../app/src/platform/host-page';
 import { ChromiumPage } from './chromium-page';
 import { LONGEST_END_SECONDS, PORT_FILE, prepareProfile } from './chromium-profile';
@@ -153,9 +154,11 @@ export class Chromium {
     private readonly options: ChromiumOptions,
   ) {
     pipe.on('event', (method, params, sessionId) => this.receive(method, params, sessionId));
-    this.end = once(process, 'exit').then(([status, signal]) => {
+    this.end = once(process, 'exit').then(async ([status, signal]) => {
       for (const page of this.pages.values()) page.emit('gone');
       this.pages.clear();
+      // Its last words come by another way, and can be a moment later.
+      await pause(10);
       const reason = `Chromium ended with ${signal ?? status}: ${this.lastWords.trim()}`;
       // Its own advice is to do without one.
       if (reason.includes('No usable sandbox')) {

@@ -256,7 +256,8 @@ it('leaves the keys to the fields of add-ons, and sends what these write into a 
     await page.keyboard.type('explain the rest, please');
     expect(await field.inputValue()).toBe('explain the rest, please');
   }
-  await row(page, 'Garden').waitFor();
+  // Below it, the list may show its letters by now.
+  await row(page, 'Garden').first().waitFor();
   await page.getByText('Hello /sig').click();
   await page.keyboard.press('End');
   for (const _letter of '/sig') await page.keyboard.press('Shift+ArrowLeft');

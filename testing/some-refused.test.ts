@@ -58,8 +58,11 @@ it('keeps the corrected address of somebody who has not got a letter that others
   await closed;
 
   const next = await composerWindow();
-  const told = await running.client.dialog('We were unable to deliver this message to some');
-  await told.getByRole('button', { name: 'Okay' }).click();
+  // In the new window, or in one of its own as long as that is out of sight.
+  const told = 'We were unable to deliver this message to some';
+  const isInWindow = next.getByText(told).waitFor({ timeout: 60_000 });
+  const place = await Promise.any([isInWindow.then(() => next), running.client.dialog(told)]);
+  await place.getByRole('button', { name: 'Okay' }).click();
   expect(await next.locator('.token').allInnerTexts()).toEqual([mistyped]);
   // Gmail knows the Message-ID of what the others have got, and would take this for the same.
   await next.locator('.token').dblclick();

@@ -603,6 +603,8 @@ it('has sent everything once, and nothing that was taken back', async () => {
 
 it('writes and sends as somebody has just set it otherwise', async () => {
   const before = server.received.length;
+  const headers = ['From: Ben Hill <ben@example.org>', `To: Nora Lind <${email}>`];
+  server.deliver(email, letter('Orchard', { headers }));
   await main.evaluate(() => {
     const { config } = AppEnv;
     config.set('core.composing', {
@@ -617,7 +619,7 @@ it('writes and sends as somebody has just set it otherwise', async () => {
     config.set('accounts', [{ ...account, autoaddress }, ...others]);
     config.set('accountsVersion', config.get('accountsVersion') + 1);
   });
-  await open('Bazaar');
+  await open('Orchard');
   await main.getByText('Write a reply…').click();
   await main.locator('textarea:focus').waitFor(patiently);
   await main.keyboard.type('Gladly!');
