@@ -239,7 +239,8 @@ export async function press(page: Page, name: string): Promise<void> {
 export async function killChromium({ process: { pid } }: ClientProcess): Promise<void> {
   const children = await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8');
   for (const child of children.trim().split(' ')) {
-    const command = await readFile(`/proc/${child}/cmdline`, 'utf8');
+    // Some of them only live for a moment.
+    const command = await readFile(`/proc/${child}/cmdline`, 'utf8').catch(() => '');
     if (command.includes('chromium')) process.kill(Number(child), 'SIGKILL');
   }
 }

@@ -196,15 +196,24 @@ it('asks about a crashed window, and loads the main window again without asking'
 it('returns to the usual theme when one is broken and the person agrees', async () => {
   const report = async (sheet: string, detail: string) =>
     send(main, 'encountered-theme-error', { message: `${sheet} cannot be read`, detail });
+  // While the page is busy, the question gets a window of its own.
+  const question = (text: string) =>
+    Promise.any([
+      main
+        .getByText(text)
+        .waitFor()
+        .then(() => main),
+      client.dialog(text),
+    ]);
   await report('One', 'line 3');
-  await main.getByText('One cannot be read').waitFor();
+  const first = await question('One cannot be read');
   // The same mistake breaks all sheets, and is told once.
   await report('Two', 'line 3');
-  await press(main, 'Continue');
+  await press(first, 'Continue');
   await report('Three', 'line 4');
-  await main.getByText(/ cannot be read/).waitFor();
-  expect(await main.getByText(/ cannot be read/).innerText()).toMatch(/^Three/);
-  await press(main, 'Reset Theme');
+  const next = await question(' cannot be read');
+  expect(await next.getByText(/ cannot be read/).innerText()).toMatch(/^Three/);
+  await press(next, 'Reset Theme');
   await until(async () => (await settingsInFile()).core.theme === '');
 });
 
