@@ -314,7 +314,8 @@ it('brings the window of a message back when the processes of all windows are ki
   await killChromium(running.client);
   const again = await composerWindow(await attachToClient(running.options.configDir));
   await expect.poll(async () => end - (await lastSecondIn(again)), patiently).toBeLessThan(15);
-  expect(await again.getByPlaceholder('Subject').inputValue()).toBe('Trees');
+  const subject = () => again.getByPlaceholder('Subject').inputValue();
+  await expect.poll(subject, patiently).toBe('Trees');
   await restart();
 });
 
