@@ -158,16 +158,36 @@ it('takes in what is typed, and leaves the key to the window, when a command fol
   expect(heard).toHaveBeenCalledOnce();
 });
 
-it('waits for the suggestions that fit when somebody types fast', async () => {
-  known.contacts = contacts('adam ann');
+it.each([
+  ['', 'a', 'an', 'Tab', 'anna'], // fits better than the first for "a"
+  ['anna', 'a', 'an', 'Tab', 'anna andy'],
+  ['', 'ben@x.o', 'ben@x.or', 'Enter', 'ben'],
+  ['', 'b', 'bea@x.or', 'Enter', 'bea@x.or'], // she was not highlighted
+])(
+  'writes to whom a fast typist means: to "%s", by "%s", then "%s" and %s, to %s',
+  async (to, first, text, key, recipients) => {
+    known.contacts = contacts('adam anna andy ben bea');
+    open(to);
+    await type(first);
+    await act(async () => {
+      enter(text);
+      input().dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    });
+    expect(names('to').join(' ')).toBe(recipients);
+    expect(input().value).toBe('');
+  },
+);
+
+it('leaves the suggestions in their places when somebody has begun to choose', async () => {
+  known.contacts = contacts('anna adam andy');
   open();
   await type('a');
   await act(async () => {
     enter('an');
-    input().dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true }));
+    input().dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
   });
-  expect(names('to')).toEqual(['ann']);
-  expect(input().value).toBe('');
+  await press('Enter');
+  expect(names('to')).toEqual(['adam']);
 });
 
 it('takes a recipient out of the other fields, and offers nobody twice', async () => {

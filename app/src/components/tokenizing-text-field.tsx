@@ -303,13 +303,11 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
 
   private refreshCompletions(text = this.state.inputValue, { clear = false } = {}) {
     const number = ++this.requests;
-    const known = new Set(this.keys);
     const show = (items: readonly Item[]) => {
       // The person has typed on meanwhile.
       if (!this.isMounted || number !== this.requests) return;
       this.awaited = null;
-      const completions = items.filter(item => !known.has(this.props.tokenKey(item)));
-      this.setState({ completions });
+      this.setState({ completions: this.withoutTokens(items) });
     };
     const found = this.props.onRequestCompletions(text, { clear });
     if (Array.isArray(found)) {
@@ -323,6 +321,11 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
       );
       show([]);
     }
+  }
+
+  private withoutTokens(items: readonly Item[]): Item[] {
+    const { keys } = this;
+    return items.filter(item => !keys.includes(this.props.tokenKey(item)));
   }
 
   private readonly pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
@@ -347,7 +350,7 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
         break;
       case 'ArrowUp':
       case 'ArrowDown':
-        if (this.state.completions.length > 0) this.hasMoved = true;
+        if (this.state.completions.length > 0) this.beginToChoose();
         break;
       case 'a':
         // The shortcut is left to text fields, and there is no text here to select.
@@ -360,6 +363,13 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
       this.submit(event);
     }
   };
+
+  private beginToChoose() {
+    this.hasMoved = true;
+    // Those that are still on their way would take the places of the ones in sight.
+    this.requests++;
+    this.awaited = null;
+  }
 
   private pressArrow(event: KeyboardEvent) {
     const { selectedKeys } = this.state;
@@ -378,13 +388,17 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
       event.preventDefault();
       event.stopPropagation();
     }
+    const item = completions.length > 0 ? this.menu.current!.getSelectedItem() : undefined;
+    const isTaken = item && (event.key === 'Enter' || event.key === 'Tab');
+    const highlighted = isTaken ? { item, isChosen: this.hasMoved } : undefined;
     if (this.awaited) {
       // Those in sight fit the first letters only: the message would go to somebody else.
-      this.note(this.awaited.then(found => this.addFinished(inputValue, found, found[0])));
+      const adding = this.awaited.then(found => {
+        const fitting = this.withoutTokens(found);
+        return this.addFinished(inputValue, fitting, fitting[0], highlighted);
+      });
+      this.note(adding);
     } else {
-      const item = completions.length > 0 ? this.menu.current!.getSelectedItem() : undefined;
-      const isTaken = item && (event.key === 'Enter' || event.key === 'Tab');
-      const highlighted = isTaken ? { item, isChosen: this.hasMoved } : undefined;
       this.note(this.addFinished(inputValue, completions, item ?? completions[0], highlighted));
     }
     this.clear();
