@@ -78,12 +78,13 @@ it('waits for whoever goes on typing, and loses nothing when no composer comes',
   vi.advanceTimersByTime(15_000);
   text.giveTo('draft', 'this window');
   for (const word of ['takes ', 'its ', 'time']) {
-    vi.advanceTimersByTime(9000);
+    // Nobody says before that the sync engine has not saved the draft.
+    vi.advanceTimersByTime(20_000);
     typeOn(word);
   }
   expect(document.activeElement).toBe(element);
   expect(keepTyped).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(10_000);
+  vi.advanceTimersByTime(30_000);
   expect(keepTyped.mock.calls).toEqual([
     [textOf('The text of the message takes its time'), 'draft'],
   ]);

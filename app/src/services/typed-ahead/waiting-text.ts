@@ -8,8 +8,11 @@ import { TypingField } from './typing-field';
 /** Where the composer is that takes the text. "On its way" is what another window still has for one of this. */
 export type Place = 'this window' | 'other window' | 'on its way';
 
-/** By then no composer of this window will come for the text, unless the person types on. */
-const LONGEST_SILENCE_MS = 10_000;
+/**
+ * By then no composer of this window will come for the text, unless the person types on. A sync engine that others
+ * keep from its work may take most of that to save the draft.
+ */
+const LONGEST_SILENCE_MS = 30_000;
 
 const TEXTS = 'input, textarea, [contenteditable]:not([contenteditable=false])';
 
