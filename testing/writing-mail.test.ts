@@ -90,6 +90,13 @@ const press = (...keys: string[]) =>
 const composerWindow = (windows: ClientWindows = running.client) =>
   windows.page(url => (url.searchParams.get('window') ?? '').startsWith('composer-'));
 
+/** The tool that drives the pages has them all believe that they have the focus. */
+async function tellOfFocus(page: Page) {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+  return devtools;
+}
+
 async function discard(composer: Page): Promise<void> {
   const closed = composer.waitForEvent('close');
   await composer.getByTitle('Delete Draft').click();
@@ -478,9 +485,7 @@ it('opens an answer that stands above another draft, with what was typed meanwhi
 
 it('opens a new window with all that is typed and pasted until it is there, and then', async () => {
   await open('Bazaar');
-  // The tool that drives the pages has them all believe that they have the focus.
-  const devtools = await main.context().newCDPSession(main);
-  await devtools.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+  const devtools = await tellOfFocus(main);
   await main.evaluate(() => AppEnv.focus());
   await expect.poll(() => main.evaluate(() => document.hasFocus()), patiently).toBe(true);
   await press('key', 'ctrl+n');
@@ -490,6 +495,18 @@ it('opens a new window with all that is typed and pasted until it is there, and 
   await composer.locator('[data-slate-editor]').getByText(text).waitFor(patiently);
   expect(await composer.getByPlaceholder('Subject').inputValue()).toBe('Trees');
   await composer.getByRole('option', { name: 'ben@example.org' }).waitFor(patiently);
+
+  // Also from there, none of the keys is for the message before.
+  await tellOfFocus(composer);
+  await press('key', 'ctrl+n');
+  await press('type', '--delay', '40', 'ann@example.org\t\tSeeds\tHello Ann');
+  const next = await running.client.page(
+    url => url.search.includes('window=composer-') && url.href !== composer.url(),
+  );
+  await next.locator('[data-slate-editor]').getByText('Hello Ann').waitFor(patiently);
+  await next.getByRole('option', { name: 'ann@example.org' }).waitFor(patiently);
+  expect(await composer.locator('[data-slate-editor]').innerText()).not.toContain('Ann');
+  await discard(next);
   const offer = main.getByText('Draft deleted').waitFor(patiently);
   await discard(composer);
   await offer;

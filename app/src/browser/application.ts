@@ -163,8 +163,8 @@ export class Application extends EventEmitter {
   }
 
   /** What the main window's page does for whoever asks from outside its window. */
-  tellMainWindow(message: string) {
-    this.whenStarted(() => this.windowManager.get(MAIN_WINDOW)?.sendMessage(message));
+  tellMainWindow(message: string, ...details: unknown[]) {
+    this.whenStarted(() => this.windowManager.get(MAIN_WINDOW)?.sendMessage(message, ...details));
   }
 
   openComposerWithFiles(paths: readonly string[]) {

@@ -34,7 +34,8 @@ export function installCommands(application: Application) {
     'application:reset-database': request => void application.resetDatabase(request),
     'application:reset-accounts-and-settings': () => application.resetAccountsAndSettings(),
     'application:show-main-window': () => application.ensureWindowsForTokenState(),
-    'application:new-message': () => application.tellMainWindow('new-message'),
+    'application:new-message': (headerMessageId?: string) =>
+      application.tellMainWindow('new-message', headerMessageId),
     'application:open-preferences': () => application.tellMainWindow('open-preferences'),
     'application:show-calendar'() {
       windowManager.ensureWindow(CALENDAR_WINDOW);

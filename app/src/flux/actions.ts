@@ -202,6 +202,8 @@ export interface FailedDelivery extends DeliveryFailure {
 
 export interface ComposerOptions {
   readonly newDraft?: boolean;
+  /** Another window keeps what the person types for it. */
+  readonly isTypedAhead?: boolean;
   /** Why the draft is back although it was sent. */
   readonly errorMessage?: string;
   readonly errorDetail?: string;

@@ -55,13 +55,15 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     openWindow: (headerMessageId, typed) => this.composePopoutDraft(headerMessageId, {}, typed),
   });
 
+  private readonly newDrafts = new NewDrafts({
+    openWindow: (headerMessageId, options) => this.composePopoutDraft(headerMessageId, options),
+    send: headerMessageId => this.sendDraft(headerMessageId),
+  });
+
   constructor() {
     super();
+    const { newDrafts } = this;
     this.listenTo(DatabaseStore, this.draftsChanged);
-    const newDrafts = new NewDrafts({
-      openWindow: (headerMessageId, options) => this.composePopoutDraft(headerMessageId, options),
-      send: headerMessageId => this.sendDraft(headerMessageId),
-    });
     this.listenTo(Actions.composeReply, reply => newDrafts.composeReply(reply));
     this.listenTo(Actions.composeForward, forward => newDrafts.composeForward(forward));
     this.listenTo(Actions.composeAndSendForward, forward =>
@@ -92,9 +94,16 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
         this.sentDrafts.note(headerMessageId, 'sent in closing window'),
       );
       const composeNew = () => Actions.composeNewBlankDraft();
-      ipcBridge.on('new-message', composeNew);
+      ipcBridge.on('new-message', (_event, headerMessageId?: string) => {
+        if (headerMessageId) void newDrafts.composeForOtherWindow(headerMessageId);
+        else composeNew();
+      });
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
       answerAboutDepartingMail();
+    } else {
+      AppEnv.commands.add(document.body, 'application:new-message', () =>
+        newDrafts.composeInMainWindow(),
+      );
     }
     ipcBridge.on('mailto', (_event, link: string, paths?: readonly string[]) => {
       void newDrafts.composeForLink(link, { paths });
@@ -228,7 +237,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     const isSaved = !isUnsaved(session);
     typed?.giveTo(headerMessageId, 'other window');
     // A window that is open already only comes forward, and must not take the next keys before the first.
-    const isTypedAhead = TypedAhead.offer(headerMessageId);
+    const isTypedAhead = TypedAhead.offer(headerMessageId) || options.isTypedAhead;
     AppEnv.newWindow({
       // It shows itself when there is something to see.
       hidden: true,
@@ -312,7 +321,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** Whether nothing would be lost. Else it calls back when the drafts are saved. */
   private mayUnload(done: () => void): boolean {
-    const typed = TypedAhead.end() ?? finishInput();
+    const typed = this.newDrafts.whenTypedForMain() ?? TypedAhead.end() ?? finishInput();
     if (typed) {
       // The window then asks again, and finds it in the drafts.
       void typed.catch(error => AppEnv.reportError(error)).then(done);

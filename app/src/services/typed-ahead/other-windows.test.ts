@@ -75,6 +75,25 @@ it('lets a composer window go on where another one had the keys, with all that w
   stop();
 });
 
+it('leaves the keys to the next message when the text of the one before comes late', () => {
+  const stop = goOnFromOthers('trees', true);
+  write('lunch', 'So');
+  hear({ headerMessageId: 'trees', is: typed('Oaks') });
+  field().value += 'up';
+  expect(keepTyped.mock.calls).toEqual([[typed('Oaks'), 'trees']]);
+  expect(take('lunch')).toBeNull();
+  ask('lunch');
+  expect(told).toEqual([{ headerMessageId: 'lunch', is: typed('Soup') }]);
+  stop();
+});
+
+it('keeps what was typed for a message that could not be begun', async () => {
+  write('trees', 'Oaks');
+  hear({ headerMessageId: 'trees', is: 'refusal' });
+  expect(keepTyped.mock.calls).toEqual([[typed('Oaks'), 'trees']]);
+  expect(document.activeElement).toBe(document.body);
+});
+
 it('leaves an input method its word when the text from the other window comes', () => {
   vi.useFakeTimers();
   const stop = goOnFromOthers('trees', true);

@@ -5,8 +5,11 @@ import { begin, waitingFor, waitingTexts, type WaitingText } from './waiting-tex
 /** What the windows tell each other. Unlike actions, it can hold the files that somebody has pasted. */
 interface News {
   readonly headerMessageId: string;
-  /** An offer goes to a composer window, its wish to the one where the person has begun, and the text back. */
-  readonly is: 'offer' | 'wish' | TypedText;
+  /**
+   * An offer goes to a composer window, its wish to the one where the person has begun, and the text back. With a
+   * refusal, that window is left alone with the text.
+   */
+  readonly is: 'offer' | 'wish' | 'refusal' | TypedText;
 }
 
 /** Only a window that has gone does not answer, though a busy one may take long. */
@@ -20,6 +23,11 @@ export function offer(headerMessageId: string): boolean {
   const isWaiting = waitingFor(headerMessageId, 'other window') !== undefined;
   if (isWaiting) tell({ headerMessageId, is: 'offer' });
   return isWaiting;
+}
+
+/** For a draft that could not be made, and for which the person types in another window. */
+export function refuse(headerMessageId: string): void {
+  tell({ headerMessageId, is: 'refusal' });
 }
 
 /**
@@ -69,9 +77,10 @@ function connect(): BroadcastChannel {
   channel.addEventListener('message', ({ data }: MessageEvent<News>) => {
     const { headerMessageId, is } = data;
     listeners.tell(data);
-    if (is !== 'wish') return;
+    if (is !== 'wish' && is !== 'refusal') return;
     const wanted = waitingFor(headerMessageId, 'other window');
-    if (wanted) wanted.handOver = typed => tell({ headerMessageId, is: typed });
+    if (is === 'refusal') void wanted?.end();
+    else if (wanted) wanted.handOver = typed => tell({ headerMessageId, is: typed });
     handOver();
   });
   // Whoever leaves the field goes on elsewhere, maybe in another window.

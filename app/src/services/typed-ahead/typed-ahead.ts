@@ -6,7 +6,7 @@ import { noteFocus } from '../../platform/former-focus';
 import type { TypedText } from './typed-text';
 import { waitingFor, waitingTexts, type Place } from './waiting-text';
 
-export { goOnFromOthers, offer } from './other-windows';
+export { goOnFromOthers, offer, refuse } from './other-windows';
 export type { PastedContent, TypedText } from './typed-text';
 export { begin, beginUnlessWriting, onGiven, type WaitingText } from './waiting-text';
 

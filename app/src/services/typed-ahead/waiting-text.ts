@@ -35,7 +35,7 @@ export function onGiven(listener: (headerMessageId: string) => void): () => void
 
 /** Catches the keys from now on. Whoever makes the draft gives them to it. */
 export function begin(): WaitingText {
-  for (const text of texts) if (text.place === 'this window') text.leave();
+  for (const text of texts) if (text.place !== 'other window') text.leave();
   return new WaitingText();
 }
 
@@ -54,6 +54,8 @@ export class WaitingText {
   /** The person writes something else by now. */
   private isLeft = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private tellTaken!: () => void;
+  private readonly taking = new Promise<void>(resolve => (this.tellTaken = resolve));
 
   constructor() {
     texts.add(this);
@@ -86,6 +88,15 @@ export class WaitingText {
     return this.field.hasFocus();
   }
 
+  /** Undefined when it has been taken already. */
+  whenTaken(): Promise<void> | undefined {
+    return texts.has(this) ? this.taking : undefined;
+  }
+
+  awaitsFirstKey(): boolean {
+    return this.field.hasFocus() && this.field.isEmpty();
+  }
+
   isInWord(): boolean {
     return this.field.isInWord;
   }
@@ -101,18 +112,20 @@ export class WaitingText {
 
   putBefore(typed: TypedText): void {
     this.field.putBefore(typed);
+    if (!this.isLeft) this.field.focus();
   }
 
   take(): TypedText {
     texts.delete(this);
     clearTimeout(this.timer);
     this.field.remove();
+    this.tellTaken();
     return this.field.typed;
   }
 
   /** No composer of this window takes it. Resolves when it is where it is kept; undefined when it need not be. */
   end(): Promise<void> | undefined {
-    if (this.place === 'on its way') return this.whenTaken();
+    if (this.place === 'on its way') return this.whenArrived();
     const typed = this.take();
     if (this.handOver) this.handOver(typed);
     else if (!this.field.isEmpty()) return keepTyped(typed, this.headerMessageId);
@@ -146,7 +159,7 @@ export class WaitingText {
   }
 
   /** The composer takes it before the page is drawn. */
-  private whenTaken(): Promise<void> {
+  private whenArrived(): Promise<void> {
     return new Promise(resolve => {
       const stop = onGiven(() => {
         stop();

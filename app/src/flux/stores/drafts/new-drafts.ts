@@ -1,9 +1,11 @@
 import { localized } from '../../../intl';
+import { ipcBridge } from '../../../platform/ipc';
 import { SoundRegistry } from '../../../registries/sound-registry';
 import * as TypedAhead from '../../../services/typed-ahead/typed-ahead';
 import {
   Actions,
   type AnswerRequest,
+  type ComposerOptions,
   type ReplyRequest,
   type SendForwardRequest,
 } from '../../actions';
@@ -11,9 +13,11 @@ import type { Contact } from '../../models/contact';
 import type { Message } from '../../models/message';
 import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
 import { attachFromDisk } from '../attachments/desktop-files';
+import { AccountStore } from '../account-store';
 import { DraftFactory, type ReplyType } from '../draft-factory';
 import { WorkspaceStore } from '../workspace-store';
 import { resolveContext, type AnswerContext } from './answered-message';
+import { messageIdOfNewDraft } from './colleagues-drafts';
 import { draftStorage } from './draft-storage';
 import { fillInQuoteLater } from './fill-in-quote';
 import { openNewDraft, saveInSight } from './first-save';
@@ -24,14 +28,14 @@ import { bodyBeginningWith } from './typed-body';
 import { unableToSync } from './unable-to-sync';
 import { whenFetched } from './when-fetched';
 
-interface NewMessageOptions {
+interface NewMessageOptions extends Pick<ComposerOptions, 'newDraft' | 'isTypedAhead'> {
   readonly popout?: boolean;
-  /** Neither answers nor forwards anything. */
-  readonly newDraft?: boolean;
   /** What the person may have begun to write already. */
   readonly typed?: TypedAhead.WaitingText;
 }
 
+/** For a window that closes. The program may be ending, and no other comes. */
+const LONGEST_HANDOVER_MS = 10_000;
 /** Whoever forwards a message that has not been fetched yet waits for it. */
 const LONGEST_FETCH_MS = 10_000;
 
@@ -43,7 +47,7 @@ interface LinkOrigin {
 }
 
 interface DraftsOfWindow {
-  openWindow(headerMessageId: string, options?: { readonly newDraft: boolean }): Promise<void>;
+  openWindow(headerMessageId: string, options?: ComposerOptions): Promise<void>;
   send(headerMessageId: string): Promise<void>;
 }
 
@@ -51,6 +55,8 @@ interface DraftsOfWindow {
 export class NewDrafts {
   /** What drafts are just being made for. */
   private readonly wishes = new Set<string>();
+  /** For a message whose draft is made in the main window. */
+  private typedForMain: TypedAhead.WaitingText | undefined;
 
   constructor(private readonly drafts: DraftsOfWindow) {}
 
@@ -99,6 +105,40 @@ export class NewDrafts {
       const draft = await DraftFactory.createDraft();
       return this._finalizeAndPersistNewMessage(draft, { popout: true, newDraft: true, typed });
     });
+  }
+
+  /**
+   * The main window knows in which mailbox the person works. They type on here until the message has its window: the
+   * keys would write in another letter, or archive the conversation.
+   */
+  composeInMainWindow(): void {
+    // Whoever presses twice wants one draft.
+    if (AccountStore.accounts().length === 0 || this.typedForMain?.awaitsFirstKey()) return;
+    const headerMessageId = messageIdOfNewDraft();
+    this.typedForMain = TypedAhead.begin();
+    this.typedForMain.giveTo(headerMessageId, 'other window');
+    TypedAhead.offer(headerMessageId);
+    ipcBridge.send('command', 'application:new-message', headerMessageId);
+  }
+
+  /** This window must stay until then: in the next one, the keys would be shortcuts. Undefined when it may go. */
+  whenTypedForMain(): Promise<unknown> | undefined {
+    const taking = this.typedForMain?.whenTaken();
+    if (!taking) return undefined;
+    this.typedForMain = undefined;
+    const limit = new Promise(resolve => setTimeout(resolve, LONGEST_HANDOVER_MS));
+    return Promise.race([taking, limit]);
+  }
+
+  async composeForOtherWindow(headerMessageId: string): Promise<void> {
+    let isOpen = false;
+    await this.once(`new ${headerMessageId}`, async () => {
+      const draft = await DraftFactory.createDraft({ headerMessageId });
+      const options = { popout: true, newDraft: true, isTypedAhead: true };
+      await this._finalizeAndPersistNewMessage(draft, options);
+      isOpen = true;
+    });
+    if (!isOpen) TypedAhead.refuse(headerMessageId);
   }
 
   composeNewDraftToRecipient(contact: Contact): Promise<void> {
@@ -229,7 +269,7 @@ export class NewDrafts {
   /** Lets packages prepare it, saves it, and shows it in a window of its own if that is wanted. */
   private async _finalizeAndPersistNewMessage(
     draft: Message,
-    { popout = false, newDraft = false, typed }: NewMessageOptions = {},
+    { popout = false, newDraft = false, isTypedAhead, typed }: NewMessageOptions = {},
   ) {
     const { headerMessageId } = draft;
     prepareNewDraft(draft);
@@ -244,7 +284,9 @@ export class NewDrafts {
     const saved = session.draft()!;
     const isInSight = await saveInSight(session);
     if (!isInSight) typed?.giveTo(headerMessageId, 'other window');
-    if (popout || !isInSight) await this.drafts.openWindow(headerMessageId, { newDraft });
+    if (popout || !isInSight) {
+      await this.drafts.openWindow(headerMessageId, { newDraft, isTypedAhead });
+    }
     return { headerMessageId, draft: saved };
   }
 }
