@@ -101,14 +101,17 @@ it('shows with two clicks what one click opens', async () => {
   await field.waitFor({ state: 'detached' });
 });
 
-it('sends one answer with two clicks', async () => {
+it('begins an answer with two clicks, and sends it once with two', async () => {
   await row('Ash').click();
   await page.locator('.message-subject', { hasText: 'Ash' }).first().waitFor();
-  await page.keyboard.press('r');
+  await clickTwice(page.getByRole('button', { name: 'Write a reply…' }), 300);
   await page.locator('.composer-inner-wrap [contenteditable]').first().waitFor();
+  await setTimeout(500);
+  // The field for the people lies where the button was.
   await page.keyboard.type('Yes');
   await clickTwice(page.getByRole('button', { name: 'Send', exact: true }), 300);
   await expect.poll(() => running.server.received, patiently).toHaveLength(1);
+  expect(running.server.received[0]!.message.toString()).toContain('Yes');
 });
 
 it('opens a mail with a click that slips', async () => {

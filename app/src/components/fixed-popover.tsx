@@ -10,7 +10,6 @@ import { flushSync } from 'react-dom';
 import { Actions } from '../flux/actions';
 import { isEqual } from '../flux/models/utils/equality';
 import { isComposing } from '../platform/composing-keys';
-import { DOUBLE_CLICK_MS } from '../platform/double-clicks';
 import { isMessageBoxOpen } from '../platform/message-box';
 import { unzoomed } from '../platform/page-zoom';
 import { mayDiscardChanges } from '../services/discarded-changes';
@@ -67,7 +66,6 @@ class Popover extends Component<WithFocus, PopoverState> {
   private measuring: ReturnType<typeof setTimeout> | undefined;
   private focusing: ReturnType<typeof setTimeout> | undefined;
   private readonly windowWidth = innerWidth;
-  private readonly openedAt = performance.now();
   private readonly growth = new ResizeObserver(() => this.keepInside());
 
   override componentDidMount() {
@@ -117,7 +115,7 @@ class Popover extends Component<WithFocus, PopoverState> {
         <div
           className="fixed-popover-blur-trap"
           style={{ top, left, width, height }}
-          onMouseDown={event => this.pressOrigin(event)}
+          onMouseDown={pressOrigin}
         />
         <div
           className={`fixed-popover-container${this.state.visible ? ' popout' : ''}`}
@@ -206,14 +204,6 @@ class Popover extends Component<WithFocus, PopoverState> {
     else close();
   };
 
-  private pressOrigin(event: MouseEvent) {
-    // The focus would go nowhere, and with it Escape.
-    event.preventDefault();
-    // Whoever presses each button twice would never get to see what it opens.
-    const isSecondOfTwo = event.timeStamp - this.openedAt < DOUBLE_CLICK_MS;
-    if (!isSecondOfTwo && !holdsUnsavedForm(document)) close();
-  }
-
   private closeOnBlur({ relatedTarget }: FocusEvent) {
     const { closeOnAppBlur = true } = this.props;
     // A look at what lies beside it must not cost what was typed, nor must a question of its own.
@@ -229,6 +219,12 @@ const close = () => Actions.closePopover();
 /** A form says so by `data-unsaved`. Only its own buttons close it then, or somebody who is asked first. */
 export const holdsUnsavedForm = (place: ParentNode) =>
   place.querySelector('.fixed-popover [data-unsaved]') !== null;
+
+function pressOrigin(event: MouseEvent) {
+  // The focus would go nowhere, and with it Escape.
+  event.preventDefault();
+  if (!holdsUnsavedForm(document)) close();
+}
 
 function pressKey(event: KeyboardEvent<HTMLElement>) {
   // Outside it would close the popover, often before the person has come to what it offers.

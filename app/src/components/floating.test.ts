@@ -6,7 +6,6 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { openPageModule, type PageModule } from '../../../testing/page-module';
 import type * as Tested from '../../../testing/pages/floating';
 import { StyleCompiler } from '../browser/style-compiler';
-import { DOUBLE_CLICK_MS } from '../platform/double-clicks';
 import { coreImportPaths } from '../themes/core-stylesheets';
 
 declare const tested: typeof Tested;
@@ -155,8 +154,6 @@ it('closes a popover when the person turns to something else', async () => {
   await expect.poll(isFocused).toBe(true);
   await field.blur();
   expect(await isOpen()).toBe(true);
-  // Sooner it would be the second half of a double click on what has opened it.
-  await page.waitForTimeout(DOUBLE_CLICK_MS);
   await page.mouse.click(500, 400); // what it points at
   await expect.poll(isOpen).toBe(false);
 });
