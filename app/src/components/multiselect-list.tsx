@@ -2,6 +2,7 @@ import { Component, createRef, type DragEvent, type MouseEvent } from 'react';
 import type { Model } from '../flux/models/model';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
 import type { LayoutMode } from '../flux/stores/workspace/sheets';
+import { DoubleClicks } from '../platform/double-clicks';
 import type { CommandHandlers } from '../registries/command-registry';
 import { focusIn } from './focus-container';
 import { KeyCommandsRegion } from './key-commands-region';
@@ -50,6 +51,7 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
   /** Where the row that the keys act on was last. Far from the view, the source does not hold it. */
   private activeIndex = -1;
   private commands: { from: unknown; all: CommandHandlers } | null = null;
+  private readonly checks = new DoubleClicks();
 
   get rootElement(): HTMLDivElement | null {
     return this.root.current;
@@ -181,6 +183,8 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
 
   private check(item: M, event: MouseEvent) {
     event.stopPropagation();
+    // It would take back what the first half has done.
+    if (this.checks.firstHalfOf(event)) return;
     if (event.shiftKey) this.extendTo(item);
     else this.handler().onMetaClick(item);
   }
