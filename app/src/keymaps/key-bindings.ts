@@ -13,6 +13,8 @@ export type KeystrokesByCommand = Readonly<Record<string, readonly string[]>>;
 const FOR_WRITING = /^(contenteditable:|core:paste-and-match-style$)/;
 /** What takes a conversation out of sight, with the answer that one is writing there. */
 const TAKES_MAIL_AWAY = /^core:(archive|delete|snooze|report|remove|gmail-remove)/;
+/** What a held key goes on with. It would star a mail and take that back, or take one after the other away. */
+const GOES_ON = /^(?!core:remove).*(\b(next|previous|up|down|left|right)\b|dent$)/;
 
 /** Hears keystrokes in this window and dispatches the commands that they stand for. */
 export class KeyBindings {
@@ -25,17 +27,26 @@ export class KeyBindings {
   private readonly listener = new Mousetrap();
   /** The key press that we have taken ourselves. */
   private taken: Event | null = null;
+  /** The keys that were pressed in this window, without those of which a command has come the last time. */
+  private readonly typedKeys = new Set<string>();
 
   constructor() {
     this.listener.stopCallback = (event, target, step) => {
       if (this.isSuspended) return true;
       // Another keystroke may denote the same keys, and has commands of its own.
       if (event.isPropagationStopped() && event !== this.taken) return true;
-      return isLeftToTarget(target, step);
+      return !this.isHeldCommand(event) && isLeftToTarget(target, step);
     };
     const handleKey = this.listener.handleKey.bind(this.listener);
-    this.listener.handleKey = (character, modifiers, event) =>
+    this.listener.handleKey = (character, modifiers, event) => {
+      if (event.type === 'keydown' && !event.repeat) this.typedKeys.add(event.code);
       handleKey(latinCharacter(character, event), modifiers, event);
+    };
+  }
+
+  /** It may have opened a letter by now, also in a window of its own, and would be typed there. */
+  private isHeldCommand({ repeat, code }: KeyboardEvent): boolean {
+    return repeat && !this.typedKeys.has(code);
   }
 
   /** Commands without a keystroke keep theirs bound: it then does nothing, and types nothing. */
@@ -65,6 +76,7 @@ export class KeyBindings {
     this.listener.bind(keystroke, event => {
       if (isBrowser() && !this.isHeard(keystroke)) return true;
       this.taken = event;
+      this.typedKeys.delete(event.code);
       for (const command of this.commandsOf(keystroke, event)) dispatch(command);
       return false;
     });
@@ -77,16 +89,16 @@ export class KeyBindings {
   }
 
   private commandsOf(keystroke: string, event: KeyboardEvent): readonly string[] {
-    const commands = this.commandsByKeystroke.get(keystroke) ?? [];
+    const all = this.commandsByKeystroke.get(keystroke) ?? [];
+    const commands = event.repeat ? all.filter(command => GOES_ON.test(command)) : all;
     const target = event.target as Element;
     if (target.closest('.composer-outer-wrap')) return this.forDraft(keystroke, commands, target);
     // Whoever copies the text of a message means no other mail.
     if (target.tagName === 'IFRAME' && this.keysForSelectingText.has(physicalKeys(keystroke))) {
       return commands.filter(command => command !== 'multiselect-list:select-all');
     }
-    // The next conversation is there before a slow finger has let go, and nobody has seen it.
-    const isForMail = !event.repeat && !liesOverMail(target);
-    return isForMail ? commands : commands.filter(command => !TAKES_MAIL_AWAY.test(command));
+    if (!liesOverMail(target)) return commands;
+    return commands.filter(command => !TAKES_MAIL_AWAY.test(command));
   }
 
   /** Who underlines a word with Ctrl+U must not mark the conversation as unread with it. */

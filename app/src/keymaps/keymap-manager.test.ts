@@ -169,7 +169,7 @@ it('leaves to the text what people with a Mac type by Alt, in its browsers, too'
   await page.evaluate(`chooseTemplate('Gmail')`);
 });
 
-it('takes one conversation away for a key that is held', async () => {
+it('does once what a key says that is held, and types nothing with it', async () => {
   const hold = async (key: string) => {
     for (let time = 0; time < 3; time++) await page.keyboard.down(key);
     await page.keyboard.up(key);
@@ -177,7 +177,22 @@ it('takes one conversation away for a key that is held', async () => {
   };
   expect(await hold('e')).toEqual(['core:archive-item']);
   expect(await hold('Delete')).toEqual(['core:delete-item']);
+  expect(await hold('s')).toEqual(['core:star-item']);
   expect(await hold('ArrowDown')).toHaveLength(3);
+  const typed = () => page.locator('input').inputValue();
+  await page.keyboard.down('r');
+  await page.locator('input').focus();
+  expect(await hold('r')).toEqual(['core:reply']);
+  expect(await typed()).toBe('');
+  expect(await hold('r')).toEqual([]);
+  expect(await typed()).toBe('rrr');
+  // It has opened this window.
+  const devtools = await page.context().newCDPSession(page);
+  const key = { key: 'd', text: 'd', code: 'KeyD', windowsVirtualKeyCode: 68, autoRepeat: true };
+  await devtools.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
+  await devtools.detach();
+  expect(await typed()).toBe('rrr');
+  await page.locator('input').blur();
 });
 
 it('hears the letters of a Russian keyboard', async () => {
