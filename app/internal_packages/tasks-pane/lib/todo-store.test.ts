@@ -14,6 +14,7 @@ vi.mock('quenby-component-kit', () => ({ RetinaImg: {}, useStores: () => [] }));
 const { inOrder } = await import('./todo-store');
 const { dueOn, dueText } = await import('./tasks-view');
 const { dueOf } = await import('./due-of');
+const { placesOf } = await import('./resting-rows');
 
 it('lists what is open and due first', () => {
   const todos = [
@@ -25,6 +26,18 @@ it('lists what is open and due first', () => {
   ] as Todo[];
   const titles = todos.sort(inOrder).map(({ title }) => title);
   expect(titles).toEqual(['soon', 'later', 'some day, a', 'some day, b', 'done']);
+});
+
+it('leaves the tasks below a ticked one in their places until nobody ticks the next', () => {
+  const [bread, oil, stamps] = ['bread', 'oil', 'stamps'].map(id => ({ id }) as Todo);
+  const ticked = { ...oil, completed: true } as Todo;
+  const shown = (places: ReturnType<typeof placesOf>) =>
+    places.map(({ todo, isAmongDone }) => `${isAmongDone ? 'done: ' : ''}${todo.id}`);
+  const after = [bread!, stamps!, ticked];
+  const places = placesOf(after, placesOf([bread!, oil!, stamps!], []));
+  expect(shown(places)).toEqual(['bread', 'oil', 'stamps']);
+  expect(places[1]!.todo).toBe(ticked);
+  expect(shown(placesOf(after, []))).toEqual(['bread', 'stamps', 'done: oil']);
 });
 
 it('is due in the morning, and names the year only of another one', () => {
