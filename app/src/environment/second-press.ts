@@ -23,8 +23,8 @@ export function dropUnmeantPresses(): void {
   window.addEventListener(
     'mousedown',
     event => {
-      // Not those of our own.
-      if (!event.isTrusted) return;
+      // Not those of our own, but messages pass on theirs.
+      if (!event.isTrusted && !targetOf(event).matches('iframe')) return;
       former = undefined;
       if (event.button !== 0) return;
       const press = pressingOf(event);

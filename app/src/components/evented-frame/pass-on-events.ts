@@ -11,9 +11,22 @@ export function passOnEvents(frame: HTMLIFrameElement, signal: AbortSignal): voi
   for (const type of ['keydown', 'keypress', 'keyup'] as const) {
     inner.addEventListener(type, event => passOnKey(frame, event), { signal });
   }
-  for (const type of ['mousedown', 'mousemove', 'mouseup'] as const) {
+  for (const type of ['mousemove', 'mouseup'] as const) {
     inner.addEventListener(type, event => passOnMouse(frame, event), { signal });
   }
+  let isDropped = false;
+  const press = (event: MouseEvent) => {
+    isDropped = !passOnMouse(frame, event);
+    if (isDropped) event.preventDefault();
+  };
+  // A link, too, may have come below the pointer between the two halves of a double click.
+  const click = (event: MouseEvent) => {
+    if (!isDropped || event.detail === 0) return;
+    event.stopImmediatePropagation();
+    event.preventDefault();
+  };
+  inner.addEventListener('mousedown', press, { signal });
+  inner.addEventListener('click', click, { signal, capture: true });
 }
 
 function passOnKey(frame: HTMLIFrameElement, event: KeyboardEvent): void {
@@ -43,12 +56,13 @@ function passOnKey(frame: HTMLIFrameElement, event: KeyboardEvent): void {
   if (!frame.dispatchEvent(copy)) event.preventDefault();
 }
 
-function passOnMouse(frame: HTMLIFrameElement, event: MouseEvent): void {
+/** Gives whether the press is left to the frame. */
+function passOnMouse(frame: HTMLIFrameElement, event: MouseEvent): boolean {
   const point = { left: event.clientX, top: event.clientY, width: 0, height: 0 };
   const { left: clientX, top: clientY } = drawnInWindow(frame, point);
   const { left, top } = frame.getBoundingClientRect();
   const { type, button, buttons, detail, ctrlKey, shiftKey, altKey, metaKey } = event;
-  frame.dispatchEvent(
+  return frame.dispatchEvent(
     new MouseEvent(type, {
       button,
       buttons,
@@ -58,6 +72,7 @@ function passOnMouse(frame: HTMLIFrameElement, event: MouseEvent): void {
       altKey,
       metaKey,
       bubbles: true,
+      cancelable: true,
       clientX,
       clientY,
       screenX: event.screenX + left,
