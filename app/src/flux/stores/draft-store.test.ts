@@ -653,6 +653,26 @@ it('takes an address into the draft that was not finished when the window closes
   expect(saved().at(-1).to).toMatchObject([{ email: 'ben@example.org' }]);
 });
 
+it('keeps the window open until a file has come that was just attached', async () => {
+  const { headerMessageId } = await written();
+  const { attach } = await import('./attachments/draft-files');
+  const [mayUnload] = bed.page.beforeUnload.slice(-1);
+  let finishCopy!: () => void;
+  const copying = new Promise<void>(resolve => (finishCopy = resolve));
+  const facts = { filename: 'plan.pdf', size: 1 };
+  void attach(
+    { headerMessageId, source: '' },
+    () => facts,
+    () => copying,
+  );
+  const done = vi.fn();
+  expect(mayUnload!(done)).toBe(false);
+  finishCopy();
+  await eventually(() => expect(done).toHaveBeenCalledOnce());
+  await new Promise<void>(resolve => expect(mayUnload!(resolve)).toBe(false));
+  expect(saved().at(-1).files).toMatchObject([facts]);
+});
+
 it.each([
   ['composer window', true],
   ['composer window', false],

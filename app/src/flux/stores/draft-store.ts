@@ -14,7 +14,7 @@ import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
 import { Task } from '../tasks/task';
-import { areFilesArriving } from './attachments/draft-files';
+import { areFilesArriving, lastFilesArrive } from './attachments/draft-files';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import type { DraftEditingSession } from './draft-editing-session';
@@ -321,10 +321,11 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** Whether nothing would be lost. Else it calls back when the drafts are saved. */
   private mayUnload(done: () => void): boolean {
-    const typed = this.newDrafts.whenTypedForMain() ?? TypedAhead.end() ?? finishInput();
-    if (typed) {
+    const unfinished =
+      this.newDrafts.whenTypedForMain() ?? TypedAhead.end() ?? finishInput() ?? lastFilesArrive();
+    if (unfinished) {
       // The window then asks again, and finds it in the drafts.
-      void typed.catch(error => AppEnv.reportError(error)).then(done);
+      void unfinished.catch(error => AppEnv.reportError(error)).then(done);
       return false;
     }
     const work: Promise<unknown>[] = [...sendingNow()];

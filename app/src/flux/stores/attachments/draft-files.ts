@@ -13,6 +13,9 @@ export interface FileFacts {
   readonly contentType?: string;
 }
 
+/** A window that closes does not wait longer for a stick that was pulled out. */
+const LONGEST_WAIT_AT_END_MS = 10_000;
+
 /** Files that are being copied, by the draft that gets them. */
 const underWay = new Map<string, Set<Promise<boolean>>>();
 /** In which order the person has added them. A small one is copied sooner than a large one before it. */
@@ -28,6 +31,15 @@ export async function filesArrive(headerMessageId: string): Promise<boolean> {
 /** Whether any draft of this window lacks a file that the person has added. */
 export function areFilesArriving(): boolean {
   return underWay.size > 0;
+}
+
+/** For the end of the window: without it, the files would be lost. Undefined when none is being added. */
+export function lastFilesArrive(): Promise<unknown> | undefined {
+  if (!areFilesArriving()) return undefined;
+  const limit = new Promise(resolve => setTimeout(resolve, LONGEST_WAIT_AT_END_MS));
+  return Promise.race([Promise.all([...underWay.keys()].map(filesArrive)), limit]).then(() =>
+    underWay.clear(),
+  );
 }
 
 /**
