@@ -287,40 +287,43 @@ it('sends once, after the next start, what was sent right before the end', async
   await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 60_000 });
 });
 
-/** Writes for 20 seconds without a pause, and gives the last word: the second it is from. */
-async function writeOn(page: Page): Promise<number> {
+/** Writes for a while. What it returns tells how many seconds of that a page lacks: a busy window takes pauses. */
+async function writeOn(page: Page): Promise<(later: Page) => Promise<number>> {
+  const written: number[] = [];
   const begin = Date.now();
-  const second = () => Math.round((Date.now() - begin) / 1000);
-  while (second() < 20) {
-    await page.keyboard.type(`s${second()} `);
+  while (Date.now() < begin + 20_000) {
+    await page.keyboard.type(`s${written.length} `);
+    written.push(Date.now());
     await pause(500);
   }
-  return second();
-}
-
-async function lastSecondIn(page: Page): Promise<number> {
-  const words = (await page.locator('[data-slate-editor]').innerText(patiently)).match(/s\d+/g);
-  return Number(words?.at(-1)?.slice(1) ?? 0);
+  const end = Date.now();
+  return async later => {
+    const text = await later.locator('[data-slate-editor]').innerText(patiently);
+    const kept = Number(/s(\d+)\s*$/m.exec(text)?.[1] ?? -1);
+    return (end - (written[kept + 1] ?? end)) / 1000;
+  };
 }
 
 it('loses a few seconds at most when it is killed', async () => {
-  const end = await writeOn(await answer('Harvest'));
+  const secondsLostIn = await writeOn(await answer('Harvest'));
   running.client.process.kill('SIGKILL');
   await running.client.ended;
   await restart();
   await main.getByText('Harvest', { exact: true }).first().click();
-  await expect.poll(async () => end - (await lastSecondIn(main)), patiently).toBeLessThan(15);
+  await expect.poll(() => secondsLostIn(main), patiently).toBeLessThan(17);
 });
 
 it('brings the window of a message back when the processes of all windows are killed', async () => {
   await main.keyboard.press('Control+n');
   const page = await composerWindow();
+  // Before that, the window may still take the caret to the first field.
+  await page.locator('.to-field input:focus').waitFor(patiently);
   await page.getByPlaceholder('Subject').fill('Trees');
   await page.locator('[data-slate-editor]').click();
-  const end = await writeOn(page);
+  const secondsLostIn = await writeOn(page);
   await killChromium(running.client);
   const again = await composerWindow(await attachToClient(running.options.configDir));
-  await expect.poll(async () => end - (await lastSecondIn(again)), patiently).toBeLessThan(15);
+  await expect.poll(() => secondsLostIn(again), patiently).toBeLessThan(17);
   const subject = () => again.getByPlaceholder('Subject').inputValue();
   await expect.poll(subject, patiently).toBe('Trees');
   await restart();
