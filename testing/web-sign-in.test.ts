@@ -36,14 +36,26 @@ it('signs a person in, shows their inbox, and knows them when the page loads aga
   expect({ elsewhere, complaints: browser.complaints }).toEqual({ elsewhere: [], complaints: [] });
 });
 
-it('tells why nobody was signed in, and lets them try again', async () => {
+it('signs in with a double click, tells why nobody was signed in, and lets them try again', async () => {
   const page = await browser.openPage();
   await page.getByRole('button', { name: 'Sign in with Kestova' }).click();
   await page.getByLabel('E-mail address').fill(bed.ann.email);
   await page.getByLabel('Password').fill(bed.ann.password);
-  await page.getByRole('button', { name: 'Sign in' }).click();
+  // Once it is answered, the service takes no form of this page any more.
+  let sent = 0;
+  await page.route('**/portal/sign-in', async route => {
+    sent++;
+    await page.waitForTimeout(300);
+    await route.continue();
+  });
+  const button = (await page.getByRole('button', { name: 'Sign in' }).boundingBox())!;
+  for (let click = 0; click < 2; click++) {
+    await page.mouse.click(button.x + 9, button.y + 9);
+    await page.waitForTimeout(150);
+  }
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('alert').getByText('Sign-in was cancelled.').waitFor();
+  expect(sent).toBe(1);
   await page.goto(`${bed.site}/auth/callback?code=x&state=y`);
   await page.getByText('That sign-in link has expired').waitFor();
   await page.reload();

@@ -51,8 +51,18 @@ nav { display: flex; flex-wrap: wrap; gap: .5rem 1.25rem; margin-top: 2rem }
 button.link { white-space: nowrap; padding: 0; color: var(--accent); font-weight: 400; text-decoration: underline; border: 0 }
 `;
 
-/** Its policy names exactly this text. */
-const style = new Markup(`<style>${STYLE}</style>`);
+/** With the second half of a double click, a form would come too late: what it holds can be used once. */
+const SCRIPT = `
+let sentAt = -Infinity;
+addEventListener('submit', event => {
+  if (event.timeStamp - sentAt < 1000) event.preventDefault();
+  else sentAt = event.timeStamp;
+});
+`;
+
+/** The page's policy names exactly these texts. */
+const head = new Markup(`<style>${STYLE}</style><script>${SCRIPT}</script>`);
+const hashOf = (text: string) => `'sha256-${hash('sha256', text, 'base64')}'`;
 
 export interface Page {
   readonly title: string;
@@ -67,7 +77,8 @@ export interface Page {
 export function answerPage(response: ServerResponse, page: Page): void {
   const policy = [
     "default-src 'none'",
-    `style-src 'sha256-${hash('sha256', STYLE, 'base64')}'`,
+    `style-src ${hashOf(STYLE)}`,
+    `script-src ${hashOf(SCRIPT)}`,
     `form-action 'self' ${page.formsLeadTo ?? ''}`.trim(),
     "base-uri 'none'",
     "frame-ancestors 'none'",
@@ -87,7 +98,7 @@ export function answerPage(response: ServerResponse, page: Page): void {
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
         <title>${page.title}</title>
-        ${style}
+        ${head}
         <main class="${page.isWide ? 'wide' : ''}">
           <h1>${page.title}</h1>
           ${page.content}
