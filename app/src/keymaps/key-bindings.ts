@@ -14,7 +14,7 @@ const FOR_WRITING = /^(contenteditable:|core:paste-and-match-style$)/;
 /** What takes a conversation out of sight, with the answer that one is writing there. */
 const TAKES_MAIL_AWAY = /^core:(archive|delete|snooze|report|remove|gmail-remove)/;
 /** What a held key goes on with. It would star a mail and take that back, or take one after the other away. */
-const GOES_ON = /^(?!core:remove).*(\b(next|previous|up|down|left|right)\b|dent$)/;
+const GOES_ON = /^(?!core:remove).*(\b(next|previous|up|down|left|right)\b|(dent|undo|redo)$)/;
 
 /** Hears keystrokes in this window and dispatches the commands that they stand for. */
 export class KeyBindings {

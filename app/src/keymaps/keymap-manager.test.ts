@@ -179,6 +179,9 @@ it('does once what a key says that is held, and types nothing with it', async ()
   expect(await hold('Delete')).toEqual(['core:delete-item']);
   expect(await hold('s')).toEqual(['core:star-item']);
   expect(await hold('ArrowDown')).toHaveLength(3);
+  await page.keyboard.down('Control');
+  expect(await hold('z')).toHaveLength(3); // word by word, in a subject
+  await page.keyboard.up('Control');
   const typed = () => page.locator('input').inputValue();
   await page.keyboard.down('r');
   await page.locator('input').focus();
