@@ -1,5 +1,3 @@
-import { isBlockLevel } from '../utils/block-elements';
-
 /** Far longer than any address, and short enough to be measured at once. */
 const LONGEST_WORD = 5000;
 
@@ -7,22 +5,16 @@ const PIECE = new RegExp(String.raw`\s+|\S{1,${LONGEST_WORD}}`, 'g');
 
 /**
  * Lets lines end within words of many pages. The time that the browser takes to measure one grows with the square of its
- * length, and the formats in it part nothing. An element is not copied along with a long key.
+ * length, and no element in it parts anything for sure: a style can put paragraphs into one line. A `<wbr>` is not copied
+ * along with a long key.
  */
 export function partLongWords(body: Element): void {
-  const walker = body.ownerDocument.createTreeWalker(body);
-  const nodes: Node[] = [];
-  while (walker.nextNode()) nodes.push(walker.currentNode);
+  const walker = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) texts.push(walker.currentNode as Text);
   let length = 0;
-  for (const node of nodes) {
-    if (isLineEnd(node)) length = 0;
-    if (node.nodeType === node.TEXT_NODE) length = partText(node as Text, length);
-  }
+  for (const text of texts) length = partText(text, length);
 }
-
-const isLineEnd = (node: Node) =>
-  node.nodeType === node.ELEMENT_NODE &&
-  (isBlockLevel(node as Element) || (node as Element).localName === 'br');
 
 /** @returns how long the word is that may go on in the next text */
 function partText(whole: Text, before: number): number {

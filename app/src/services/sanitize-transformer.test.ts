@@ -307,6 +307,11 @@ describe('SanitizeTransformer', () => {
     );
   });
 
+  it('lets lines end in words whose parts stood in elements that go', async () => {
+    const clean = await forMessage('<legend>aaaa</legend>'.repeat(2000));
+    expect(clean).toBe(`${'a'.repeat(5000)}<wbr>${'a'.repeat(3000)}`);
+  });
+
   it('lets no summary stand in another', async () => {
     const html = '<details><summary>a</summary>b</details>';
     expect(await forMessage(html)).toBe(html);
