@@ -38,9 +38,9 @@ const offer = (away: string) => `
   <div style="background:u\\72l(${away}/escaped)">escaped</div>
   <div style="background: image-set('${away}/set' 1x)">set</div></body></html>`;
 
-/** As many newsletters begin. The picture is as high as it is wide, which nobody knows before it is here. */
+/** As many newsletters begin, and some that wait for a script. The picture is as high as it is wide, which nobody knows before it is here. */
 const newsletter = (away: string) => `
-  <style>html, body { height: 100% !important; margin: 0 }</style>
+  <style>html, body { height: 100% !important; margin: 0; visibility: hidden }</style>
   <p style="color: #111">Everything must go</p><img src="${away}/hat" alt="A hat" style="width: 300px">
   <table background="${away}/beach"><tr><td style="background: url(${away}/sand)">Summer <img src="${away}/sun" alt="sun"></td></tr></table>
   <ul><li style="background: url(${away}/arrow) no-repeat">Beside an arrow</li></ul>

@@ -45,11 +45,11 @@ img[src="#"] {
 /**
  * What is important in a layer prevails over whatever a message says. Some show everything there is, and the
  * text of a style sheet would stand above theirs. Others want to be as high as their frame, which then never
- * hears that their pictures have made them higher.
+ * hears that their pictures have made them higher, or stay hidden until a script of theirs has run.
  */
 const PREVAILING_RULES = `@layer {
 style { display: none !important }
-html, body { height: auto !important; min-height: 0 !important }
+html, body { height: auto !important; min-height: 0 !important; visibility: visible !important }
 }`;
 
 const CLASS_OF_STRATEGY: Readonly<Record<DarkStrategy, string>> = {
