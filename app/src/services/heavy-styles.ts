@@ -24,6 +24,8 @@ const HEAVY_STYLES: readonly HeavyStyle[] = [
     most: 50,
   },
   { declaration: /opacity\s*:/i, deepest: 4 },
+  // Each word gets all the lines of those that it stands in.
+  { declaration: /text-decoration[-\w]*\s*:[^;}]*(?:line|inherit)/i, deepest: 9 },
   // For each that scrolls, the browser looks at all others. What hides one direction scrolls in the other.
   {
     declaration: /overflow(?:-[xy]\s*:|\s*:[^;}]*(?:auto|scroll|inherit|\w\s+\w))/i,

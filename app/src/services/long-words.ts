@@ -1,5 +1,5 @@
 /** Far longer than any address, and short enough to be measured at once. */
-const LONGEST_WORD = 5000;
+const LONGEST_WORD = 2500;
 
 const PIECE = new RegExp(String.raw`\s+|\S{1,${LONGEST_WORD}}`, 'g');
 

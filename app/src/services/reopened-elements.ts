@@ -9,6 +9,12 @@ const SUMMARY = 'summary';
 const ENDING = '-plain';
 const RENAMED = [...REOPENED, SUMMARY].map(name => name + ENDING).join();
 
+/** Nobody sees the second line, and the browser draws all of them for each word. */
+const LINES_IN_LINES = 'u u, s s, strike strike, del del, ins ins';
+
+/** To choose its marks, the browser looks at all others. */
+const MOST_QUOTES = 1000;
+
 const NAMES = REOPENED.join('|');
 const WRITTEN = new RegExp(`</?(?:${NAMES})(?=[\\s/>])`, 'gi');
 
@@ -43,13 +49,19 @@ export function giveUsualNames(page: ParentNode): void {
   for (const element of page.querySelectorAll(RENAMED)) {
     // One in another means nothing.
     if (element.localName === SUMMARY + ENDING && element.closest(SUMMARY)) continue;
-    const usual = element.ownerDocument.createElement(element.localName.slice(0, -ENDING.length));
-    for (const attribute of [...element.attributes]) {
-      usual.setAttributeNode(element.removeAttributeNode(attribute));
-    }
-    while (element.firstChild) usual.append(element.firstChild);
-    element.replaceWith(usual);
+    rename(element, element.localName.slice(0, -ENDING.length));
   }
+  for (const element of page.querySelectorAll(LINES_IN_LINES)) rename(element, 'span');
+  for (const element of [...page.querySelectorAll('q')].slice(MOST_QUOTES)) rename(element, 'span');
+}
+
+function rename(element: Element, name: string): void {
+  const renamed = element.ownerDocument.createElement(name);
+  for (const attribute of [...element.attributes]) {
+    renamed.setAttributeNode(element.removeAttributeNode(attribute));
+  }
+  while (element.firstChild) renamed.append(element.firstChild);
+  element.replaceWith(renamed);
 }
 
 /**
