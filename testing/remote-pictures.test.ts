@@ -2,6 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { newMessageId } from '../app/src/flux/models/utils/own-message-id';
 import type {} from '../app/src/global/app-env';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
@@ -46,6 +47,13 @@ const newsletter = (away: string) => `
   <ul><li style="background: url(${away}/arrow) no-repeat">Beside an arrow</li></ul>
   <p>Unsubscribe</p>`;
 
+/** A forwarded offer, as a program leaves it that marks quotes in a way of its own. */
+const begun = (subject: string, messageId: string, picture: string) =>
+  letter(subject, {
+    headers: [`Message-ID: <${messageId}>`, 'Content-Type: text/html; charset=utf-8'],
+    text: `<p>See below</p><div class="forwarded-by-us"><p>Everything must go</p><img src="${picture}"></div>`,
+  });
+
 let running: ClientWithMail;
 let page: Page;
 
@@ -84,6 +92,13 @@ beforeAll(async () => {
         `<p style="background:u\\72l(${away}/only-escaped)">x</p>`,
       );
       deliver('Disguised four', 'a@example.org', `<p>x</p><img srcset=",${away}/only-comma 1x">`);
+      for (const [subject, messageId] of [
+        ['Begun elsewhere', 'begun@elsewhere.example'],
+        ['Begun here', newMessageId()],
+      ] as const) {
+        const picture = `${away}/${subject.replace(' ', '-')}`;
+        server.deliver(email, begun(subject, messageId, picture), 'Drafts', { flags: ['\\Draft'] });
+      }
     },
   });
   page = running.page;
@@ -127,6 +142,34 @@ it('tells no sender that a message is read, answered or forwarded', async () => 
     await page.waitForTimeout(1000);
   }
   expect(requests).toEqual([]);
+});
+
+/** Opens a draft from the list of drafts, in a window of its own. */
+async function goOnIn(subject: string): Promise<Page> {
+  await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
+  await page.getByText('Drafts', { exact: true }).first().click();
+  await page.locator('.draft-list').getByText(subject).dblclick();
+  const window = await running.client.page(url =>
+    (url.searchParams.get('window') ?? '').startsWith('composer-'),
+  );
+  await window.locator('[data-slate-editor]').getByText('Everything must go').waitFor();
+  await window.waitForTimeout(1000);
+  return window;
+}
+
+it('tells no sender that somebody goes on in a draft of another mail program', async () => {
+  const setting = 'core.reading.autoloadImages';
+  requests = [];
+  await (await goOnIn('Begun elsewhere')).close();
+  expect(requests).toEqual([]);
+  // Whoever has pasted a picture here knows it.
+  await (await goOnIn('Begun here')).close();
+  expect(requests).toEqual(['/Begun-here']);
+  await page.evaluate(name => AppEnv.config.set(name, true), setting);
+  await (await goOnIn('Begun elsewhere')).close();
+  expect(requests).toEqual(['/Begun-here', '/Begun-elsewhere']);
+  await page.evaluate(name => AppEnv.config.set(name, false), setting);
+  await page.getByText('Inbox', { exact: true }).first().click();
 });
 
 it('loads the pictures of one message when they are wanted', async () => {

@@ -1,6 +1,7 @@
 import { useContext } from 'react';
 import { Path } from 'slate';
 import { ReactEditor } from 'slate-react';
+import { isOwnMessageId } from '../../flux/models/utils/own-message-id';
 import { localized } from '../../intl';
 import { PAGE_CLASS } from '../../services/message-page';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
@@ -33,10 +34,13 @@ export function isUneditable(element: Element): boolean {
 function UneditableBlock({ editor, ...props }: NodeProps & { readonly editor: LiveEditor }) {
   const { node, attributes, children, isFocused } = props;
   const path = ReactEditor.findPath(editor, node);
-  const isQuoted = Path.ancestors(path).some(each => isQuoteNode(editor.node(each)[0]));
+  const draft = useContext(DraftContext);
+  // Each mail program marks quotes in a way of its own, and some not at all.
+  const isFromElsewhere = draft !== undefined && !isOwnMessageId(draft.headerMessageId);
+  const isQuoted =
+    isFromElsewhere || Path.ancestors(path).some(each => isQuoteNode(editor.node(each)[0]));
   const mayLoad = useContext(QuotedPicturesContext) || !isQuoted;
-  const files = useContext(DraftContext)?.files;
-  const html = withPicturesOf(sanitizeUneditableHtml(stringData(node.data, 'html')), files);
+  const html = withPicturesOf(sanitizeUneditableHtml(stringData(node.data, 'html')), draft?.files);
   return (
     <div {...attributes} className={`uneditable custom-block${isFocused ? ' focused' : ''}`}>
       <a

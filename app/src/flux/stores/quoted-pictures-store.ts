@@ -8,8 +8,6 @@ export interface PicturePermissions {
   listen(callback: () => void): () => void;
 }
 
-type Answer = Pick<Message, 'accountId' | 'replyToHeaderMessageId' | 'forwardedHeaderMessageId'>;
-
 /**
  * Whether the pictures that a draft quotes load while it is written. They do when the message itself
  * may show them: else its sender would learn from an answer what reading has not told.
@@ -26,22 +24,22 @@ class QuotedPicturesStoreClass extends QuenbyStore {
     this.trigger();
   }
 
-  async mayLoadIn({
-    accountId,
-    replyToHeaderMessageId,
-    forwardedHeaderMessageId,
-  }: Answer): Promise<boolean> {
+  async mayLoadIn(draft: Message): Promise<boolean> {
     // It is told by the window that has opened it, where the person may have allowed this one message.
     if (AppEnv.isComposerWindow()) return AppEnv.getWindowProps().showsQuotedPictures === true;
+    const { accountId, replyToHeaderMessageId, forwardedHeaderMessageId } = draft;
     const headerMessageId = replyToHeaderMessageId ?? forwardedHeaderMessageId;
-    if (!headerMessageId) return false;
     // There may be copies in other folders, and the person has seen only one of them.
-    const copies = await DatabaseStore.findAll(Message, { accountId, headerMessageId });
-    return copies.some(message => this.permissions?.mayLoadPicturesOf(message));
+    const copies = headerMessageId
+      ? await DatabaseStore.findAll(Message, { accountId, headerMessageId })
+      : [];
+    // Begun on another device, it doesn't tell what it quotes.
+    const shown = copies.length > 0 ? copies : [draft];
+    return shown.some(message => this.permissions?.mayLoadPicturesOf(message));
   }
 
   /** Tells it soon, and again after every change. Returns what ends that. */
-  follow(draft: Answer, tell: (mayLoad: boolean) => void): () => void {
+  follow(draft: Message, tell: (mayLoad: boolean) => void): () => void {
     let isFollowed = true;
     const ask = async () => {
       const mayLoad = await this.mayLoadIn(draft);
