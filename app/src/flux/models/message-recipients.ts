@@ -17,9 +17,13 @@ export function replyAllRecipients(message: Message): ReplyRecipients {
   const to = withoutRepeatedMailboxes(addressees(message));
   // Not the sender: mailing lists put their own address there, and the answer is for the list, too.
   const answered = new Set(to.map(mailboxOf));
+  const ours = aliasesOfColleagues(message);
   const others = (contacts: readonly Contact[]) =>
     contacts.filter(
-      contact => !contact.isMe(message.accountId) && !answered.has(mailboxOf(contact)),
+      contact =>
+        !contact.isMe(message.accountId) &&
+        !answered.has(mailboxOf(contact)) &&
+        !ours.has(mailboxOf(contact)),
     );
   const answersOwnMessage = !hasReplyAddress(message) && message.isFromMe();
   return {
@@ -29,6 +33,19 @@ export function replyAllRecipients(message: Message): ReplyRecipients {
       others(answersOwnMessage ? message.cc : [...message.to, ...message.cc]),
     ),
   };
+}
+
+/**
+ * In a mailbox that several people answer, each may write from an alias that the others don't know. Answers to it come
+ * here, too: those name no other address of the mailbox, and the conversation has a letter that has left from there.
+ */
+function aliasesOfColleagues({ accountId, threadId, to, cc, bcc }: Message): ReadonlySet<string> {
+  const recipients = [...to, ...cc, ...bcc];
+  if (recipients.some(contact => contact.isMe(accountId))) return new Set();
+  const sent = hub()
+    .MessageStore.items()
+    .filter(each => each.threadId === threadId && each.folder?.role === 'sent');
+  return new Set(sent.flatMap(({ from }) => from.map(mailboxOf)));
 }
 
 function addressees(message: Message): Contact[] {

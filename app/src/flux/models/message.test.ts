@@ -8,10 +8,14 @@ import { Folder } from './folder';
 import { Message } from './message';
 import { MessageUtils } from './message-utils';
 
-installHubForAccounts([
-  new Account({ id: 'a1', emailAddress: 'me@example.org' }),
-  new Account({ id: 'a2', emailAddress: 'mum@example.org' }),
-]);
+let conversation: Message[] = [];
+installHubForAccounts(
+  [
+    new Account({ id: 'a1', emailAddress: 'me@example.org' }),
+    new Account({ id: 'a2', emailAddress: 'mum@example.org' }),
+  ],
+  { MessageStore: { items: () => conversation } as never },
+);
 
 /** "ann, bob" as a list of contacts. */
 const people = (names = '') =>
@@ -84,6 +88,18 @@ it('goes on writing to the recipients of what was sent from another mailbox', ()
   expect(namesOf(sent.participantsForReply().to)).toBe('mum');
   sent.folder = new Folder({ role: 'sent' });
   expect(namesOf(sent.participantsForReply().to)).toBe('bob');
+});
+
+it('leaves out the alias of a colleague by whose letter the answer has come to their mailbox', () => {
+  const letter = messageWith({ from: 'colleague', to: 'ann' });
+  letter.folder = new Folder({ role: 'sent' });
+  conversation = [letter];
+  const copiedIn = (headers: Headers) =>
+    namesOf(messageWith({ from: 'ann', ...headers }).participantsForReplyAll().cc);
+  expect(copiedIn({ to: 'colleague', cc: 'bob' })).toBe('bob');
+  // It may be a mailbox of their own.
+  expect(copiedIn({ to: 'colleague, me', cc: 'bob' })).toBe('colleague, bob');
+  conversation = [];
 });
 
 describe('Message', () => {
