@@ -111,6 +111,11 @@ it('answers an invitation in the name of whoever has pressed the button', async 
       .filter(message => message.includes('Subject: Accepted: Spring fair'))
       .map(message => /^From: (.*)/m.exec(message)?.[1]);
   await expect.poll(answers, patiently).toEqual([`ben Example <${bed.office.email}>`]);
+
+  const ann = await openAt(bed.ann, 'Come to the fair');
+  await ann.getByText('Sent', { exact: true }).first().click();
+  await ann.locator('.thread-list .list-item', { hasText: 'Accepted: Spring fair' }).click();
+  await ann.locator('.message-item-wrap').getByText('ben Example').first().waitFor();
 });
 
 it('keeps no mail for whoever may not use the mailbox any more, and no name of theirs for the others', async () => {

@@ -47,6 +47,7 @@ vi.mock('../platform/dialog-bridge', () => ({
     },
   },
 }));
+vi.stubGlobal('AppEnv', { config: { get: () => undefined } });
 const { deleteEvent, excludeOccurrence, modifyEventWithRecurringSupport } =
   await import('./recurring-event-actions');
 const { editedMeeting } = await import('./own-meetings');

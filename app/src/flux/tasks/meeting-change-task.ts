@@ -2,6 +2,7 @@ import { hub } from '../../global/hub';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import type { ModelJSON } from '../models/utils/model-json';
+import { messageIdOfLetter } from '../stores/drafts/colleagues-drafts';
 import { EventRSVPTask } from './event-rsvp-task';
 import type { SendEventInviteTask } from './send-event-invite-task';
 import { Task } from './task';
@@ -38,9 +39,10 @@ export abstract class MeetingChangeTask extends Task {
   private namedLetters(): readonly Letter[] {
     return this.writeLetters().map((letter, index) => {
       const name = letter instanceof EventRSVPTask ? 'answer' : `letter${index || ''}`;
-      const { id, undoneTaskId } = this;
+      const { undoneTaskId } = this;
+      const id = `${this.id}-${name}`;
       letter.senderName ||= hub().AccountStore.accountForId(this.accountId)?.name ?? '';
-      return Object.assign(letter, { id: `${id}-${name}`, undoneTaskId });
+      return Object.assign(letter, { id, letterId: messageIdOfLetter(id), undoneTaskId });
     });
   }
 }

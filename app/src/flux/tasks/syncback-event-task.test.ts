@@ -1,7 +1,8 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { installHubForAccounts } from '../../../../testing/client-hub';
 import { Account } from '../models/account';
 import { Event } from '../models/event';
+import { isSignedByAnother } from '../models/utils/own-message-id';
 import { SyncbackEventTask } from './syncback-event-task';
 
 const state = (name: string) => ({ ics: name, recurrenceStart: 1, recurrenceEnd: name.length });
@@ -28,6 +29,7 @@ it('invites guests in the name that the account has here', () => {
   // Whoever has added a shared mailbox to the service may have another.
   const account = new Account({ id: 'a', name: 'Ben', emailAddress: 'office@example.org' });
   installHubForAccounts([account]);
+  vi.stubGlobal('AppEnv', { config: { get: () => ({ id: 'ben' }) } });
   const guest = ['DTSTART:29990105T110000Z', 'ATTENDEE:mailto:cara@example.org'];
   const lines = ['BEGIN:VEVENT', 'UID:1', 'SUMMARY:Fair', ...guest, 'END:VEVENT'];
   const ics = ['BEGIN:VCALENDAR', ...lines, 'END:VCALENDAR'].join('\r\n');
@@ -36,4 +38,10 @@ it('invites guests in the name that the account has here', () => {
   const task = SyncbackEventTask.forCreating({ event, ...place, invitesGuests: true });
   task.willBeQueued();
   expect(task.letters).toMatchObject([{ senderName: 'Ben', to: ['cara@example.org'] }]);
+  const [{ letterId }] = task.letters as unknown as [{ letterId: string }];
+  const isOfAnotherThan = (person: string) => isSignedByAnother(letterId, person);
+  expect([isOfAnotherThan('ben'), isOfAnotherThan('ann')]).toEqual([false, true]);
+  // Queued once more, it is the same letter.
+  task.willBeQueued();
+  expect(task.letters).toMatchObject([{ letterId }]);
 });

@@ -15,14 +15,22 @@ const UUID_LENGTH = 36;
  */
 export function newMessageId(writerId?: string): string {
   const uuid = crypto.randomUUID().toUpperCase();
-  if (!writerId) return `${uuid}@${MESSAGE_ID_DOMAIN}`;
+  return writerId ? signed(uuid, writerId) : `${uuid}@${MESSAGE_ID_DOMAIN}`;
+}
+
+/** For what is sent once, however often that is tried. It tells nothing of the account. */
+export function messageIdOf(taskId: string, writerId?: string): string {
+  if (!writerId) return `${taskId}@${MESSAGE_ID_DOMAIN}`;
+  const digits = digestOfText(taskId) + digestOfText(`letter ${taskId}`);
+  const uuid = digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
+  return signed(uuid.toUpperCase(), writerId);
+}
+
+function signed(uuid: string, writerId: string): string {
   const start =
     uuid.slice(0, VERSION_AT) + SIGNED_VERSION + uuid.slice(VERSION_AT + 1, SIGNATURE_AT);
   return `${start}${signature(start, writerId)}@${MESSAGE_ID_DOMAIN}`;
 }
-
-/** For what is sent once, however often that is tried. It tells nothing of the account. */
-export const messageIdOf = (taskId: string) => `${taskId}@${MESSAGE_ID_DOMAIN}`;
 
 /** Whether a message was begun in the client, on whichever device. */
 export function isOwnMessageId(headerMessageId: string): boolean {
