@@ -137,6 +137,12 @@ export class Windows extends EventEmitter<WindowsEvents> {
     this.pushStates();
   }
 
+  /** After a change of the screens. */
+  comeBackFrom(former: readonly ScreenArea[]) {
+    this.focused?.comeBack();
+    for (const window of this.all.values()) window.comeBackFrom(former);
+  }
+
   /** A pixel of a page takes another number of pixels on the screen now. */
   keepSizes() {
     for (const window of this.all.values()) window.keepSize();
