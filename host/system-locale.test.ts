@@ -21,6 +21,7 @@ it.each([
 it.each([
   [{ LANG: 'de_AT.UTF-8' }, 'de-AT'],
   [{ LANG: 'de_AT.UTF-8', LC_ALL: '' }, 'de-AT'],
+  [{ LANG: 'de_DE@euro' }, 'de-DE'],
   [{ LANG: 'C.UTF-8', LC_ALL: '' }, 'en-US'],
   [{ LANG: '' }, 'en-US'],
   [{}, 'en-US'],

@@ -70,6 +70,14 @@ it('greets people in the language that was chosen here last', async () => {
   await page.getByRole('button', { name: 'Mit Kestova anmelden' }).waitFor();
 });
 
+it('begins in a browser that names its language in a way of its own', async () => {
+  await browser.context.addInitScript(() =>
+    Object.defineProperty(Navigator.prototype, 'language', { value: 'de-AT@posix' }),
+  );
+  const page = await browser.openPage();
+  await page.getByRole('button', { name: 'Mit Kestova anmelden' }).waitFor();
+});
+
 it('goes on in the tab that the person chooses', async () => {
   const first = await browser.openPage();
   await browser.signIn(first, bed.ann);

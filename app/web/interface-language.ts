@@ -2,6 +2,7 @@ import { storedSettings } from '../src/config/browser-config-persistence';
 import { applyBrowserLocalizations, initializeLocalization, seedBrowserLangs } from '../src/intl';
 import { primaryLanguage } from '../src/intl/locales';
 import type { Translations } from '../src/platform/app-boot';
+import { systemLocale } from '../src/platform/system-language';
 import { storedIdentity } from '../src/services/hosted-service/stored-identity';
 import shippedLanguages from './languages.json';
 
@@ -56,11 +57,10 @@ function chosenLanguage(personKey: string): string | undefined {
 }
 
 function languageOfBrowser(): string {
-  const language = navigator.language || 'en-US';
-  const isShipped = [language, primaryLanguage(language)].some(code =>
+  const isShipped = [systemLocale, primaryLanguage(systemLocale)].some(code =>
     shippedLanguages.includes(code),
   );
-  return isShipped ? language : 'en-US';
+  return isShipped ? systemLocale : 'en-US';
 }
 
 async function textsOf(code: string): Promise<Translations | null> {

@@ -1,8 +1,10 @@
 import { hostOfWindow } from './current-platform';
+import { validLanguage } from './valid-language';
 
 /** The language of the person's desktop. Chromium itself often speaks English only. */
-export const systemLocale: string =
-  hostOfWindow()?.boot.systemLocale || globalThis.navigator?.language || 'en-US';
+export const systemLocale: string = validLanguage(
+  hostOfWindow()?.boot.systemLocale || globalThis.navigator?.language || '',
+);
 
 /** For dates, numbers and the order of names. The interface may have another one. */
 export const systemLanguage: string = inOurCalendar(
