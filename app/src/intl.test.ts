@@ -36,6 +36,7 @@ describe('the choice of the language', () => {
     ['pt-BR', '', 'pt-BR', false],
     ['en-GB', '', 'en-GB', false],
     ['ar-EG', '', 'en-US', false], // nobody has checked these texts: only for those who ask
+    ['en-GB', 'es_419', 'es-419', false],
     ['en-GB', 'ar', 'ar', true],
     ['en-GB', 'ae', 'ae', false], // right to left, but there are no texts
   ])('of a system in %s with %j chosen is %s', (systemLocale, chosen, locale, isRightToLeft) => {

@@ -10,6 +10,7 @@ import { piecesIn, textIn } from './intl/text-in-language';
 import { appBoot, type InterfaceLanguages, type Translations } from './platform/app-boot';
 import { hostOfWindow } from './platform/current-platform';
 import { systemLocale } from './platform/system-language';
+import { validLanguage } from './platform/valid-language';
 
 let installed: InterfaceLanguages = { systemLocale: 'en-US', chosen: '', codes: [], texts: {} };
 let locale: string | null = null;
@@ -52,9 +53,9 @@ export function applyBrowserLocalizations(
   isRTL = RTL_LANGS.includes(primaryLanguage(locale));
 }
 
-/** Null before the language has been chosen. */
+/** As dates and numbers take it, "es-419" for one. Null before the language has been chosen. */
 export function getCurrentLocale(): string | null {
-  return locale;
+  return locale && validLanguage(locale);
 }
 
 /**

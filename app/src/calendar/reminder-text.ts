@@ -38,7 +38,7 @@ const UNITS = [
 ] as const;
 
 function lengthText(length: number): string {
-  const language = getCurrentLocale()?.replace('_', '-') ?? 'en';
+  const language = getCurrentLocale() ?? 'en';
   const parts: string[] = [];
   let rest = length;
   for (const [unit, seconds] of UNITS) {

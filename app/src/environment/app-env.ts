@@ -84,7 +84,7 @@ export class AppEnvConstructor extends WindowControl {
     showHostMessageBoxes();
     initializeLocalization();
     // Screen readers pronounce the page accordingly, and Chinese and Japanese letters differ by it.
-    document.documentElement.lang = getCurrentLocale()!.replace('_', '-');
+    document.documentElement.lang = getCurrentLocale()!;
     document.body.classList.add(`platform-${getPlatform()}`);
     // The desktop draws neither a frame nor, on some, a shadow.
     document.body.classList.toggle('own-frame', isLinux() && !this.getLoadSettings().frame);

@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { PreviewedContent, type PreviewedFile } from '../components/previewed-content';
 import { dropUnmeantPresses } from '../environment/second-press';
 import { initializeLocalization, isRTL } from '../intl';
+import { validLanguage } from '../platform/valid-language';
 import type { PreviewChannels, PreviewSettings } from '../platform/quick-preview';
 
 const host = window.quenbyHost!;
@@ -27,7 +28,7 @@ const previewed: PreviewedFile = {
     ask('quickpreview:saveFile', name, new Uint8Array(await content.arrayBuffer())),
 };
 
-document.documentElement.lang = languages.chosen || languages.systemLocale;
+document.documentElement.lang = validLanguage(languages.chosen || languages.systemLocale);
 if (isRTL) document.dir = 'rtl';
 const { style } = document.documentElement;
 style.colorScheme = file.isDark ? 'dark' : 'light';
