@@ -15,6 +15,6 @@ it.each([
   vi.stubGlobal('AppEnv', { windowEventHandler: { openLink } });
   const link = Object.assign(document.createElement('a'), { href: written });
   link.addEventListener('click', event => followLink(document.body, event));
-  link.click();
+  for (const detail of [1, 2]) link.dispatchEvent(new MouseEvent('click', { detail }));
   expect(openLink.mock.calls.map(([{ href }]) => href)).toEqual(followed ? [followed] : []);
 });

@@ -18,6 +18,8 @@ export function followLink(frame: Element, event: MouseEvent): void {
   const link = closestWith('href', event);
   if (!link) return;
   event.preventDefault();
+  // The second half of a double click would open the page once more.
+  if (event.detail > 1) return;
   const address = link.getAttribute('href')!.trim();
   if (/^file:/i.test(address)) return;
   if (address.startsWith('#')) return scrollToPlace(frame, link.ownerDocument, address);
