@@ -328,7 +328,7 @@ describe('on the desktop', () => {
   });
 
   it('all windows come back from a screen that goes away, and none that was pushed aside', async () => {
-    const windows = [];
+    const windows: HostWindow[] = [];
     for (const x of [850, 860, -350]) {
       const { window } = await tested.open({ bounds });
       window.show();
