@@ -299,7 +299,7 @@ describe('SanitizeTransformer', () => {
 
   const opened300 = Array.from({ length: 300 }, (_, index) => `<font color="${index}">`).join('');
 
-  it.each([
+  it.each<readonly [what: string, html: string]>([
     ['formats that each paragraph would repeat', `<p>${opened300}b</p>${'<p>c'.repeat(3000)}`],
     [
       'those, where other parsers see none',
