@@ -37,6 +37,7 @@ import { imageManifest } from './image-manifest';
 import type { LoadSettings } from './load-settings';
 import { MenuManager } from './menu-manager';
 import { dropUnmeantPresses } from './second-press';
+import { clickAfterSlips } from './slipped-press';
 import { chooseServiceEnvironment } from './service-environment';
 import { WindowControl } from './window-control';
 import { WindowEventHandler } from './window-event-handler';
@@ -74,6 +75,7 @@ export class AppEnvConstructor extends WindowControl {
     globalThis.AppEnv = this;
     letEventsTellWhetherStopped();
     dropUnmeantPresses();
+    clickAfterSlips();
     const { devMode, resourcePath, configDirPath, safeMode } = this.getLoadSettings();
     this.errorLogger = new ErrorLogger({
       inSpecMode: this.inSpecMode(),

@@ -24,6 +24,7 @@ import { letEventsTellWhetherStopped } from '../event-propagation';
 import { imageManifest } from '../image-manifest';
 import type { WindowOptions } from '../load-settings';
 import { dropUnmeantPresses } from '../second-press';
+import { clickAfterSlips } from '../slipped-press';
 import { RememberingWindow } from '../window-state';
 import { answerApplicationCommands } from './application-commands';
 import { BrowserPackages } from './browser-packages';
@@ -91,6 +92,7 @@ export class BrowserAppEnv extends RememberingWindow {
     globalThis.AppEnv = this as unknown as AppEnvironment;
     letEventsTellWhetherStopped();
     dropUnmeantPresses();
+    clickAfterSlips();
     document.body.classList.add(`platform-${getPlatform()}`);
     useImageManifest(imageManifest, getPlatform());
     this.config = new Config(new BrowserConfigPersistence(personKey), this.errorLogger.reportError);
