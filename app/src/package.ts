@@ -11,7 +11,8 @@ export interface PackageManifest {
   readonly displayName?: string;
   /** The main module below the folder; its extension may be missing. */
   readonly main?: string;
-  readonly syncInit?: boolean;
+  /** An object tells it by the types of windows. */
+  readonly syncInit?: boolean | Readonly<Record<string, boolean>>;
   readonly windowTypes?: Readonly<Record<string, boolean>>;
   readonly theme?: string;
   readonly isOptional?: boolean;
@@ -44,7 +45,6 @@ export class Package {
   readonly json: PackageManifest;
   readonly name: string;
   readonly displayName: string;
-  readonly syncInit: boolean | undefined;
   readonly windowTypes: Readonly<Record<string, boolean>>;
   /** What the last activation has registered. */
   disposables: Disposable[] = [];
@@ -56,8 +56,13 @@ export class Package {
     if (!isValidPackageName(this.json?.name)) throw new InvalidPackageNameError(folder.directory);
     this.name = this.json.name;
     this.displayName = this.json.displayName || this.name;
-    this.syncInit = this.json.syncInit;
     this.windowTypes = this.json.windowTypes || { default: true };
+  }
+
+  /** Whether it starts together with such a window, and not a while later. */
+  startsWith(windowType: string): boolean {
+    const { syncInit } = this.json;
+    return Boolean(typeof syncInit === 'object' ? syncInit?.[windowType] : syncInit);
   }
 
   /** Fails when any part fails; what had been registered by then stays in `disposables`. */

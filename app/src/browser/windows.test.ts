@@ -133,6 +133,18 @@ it('closes account setup when the main window has taken over', async () => {
   await until(() => setup.isClosed());
 });
 
+it('fills the window of the tasks at once', async () => {
+  await send(main, 'command', 'application:show-tasks');
+  const tasks = await client.window('tasks');
+  const isFilled = await tasks.waitForFunction(
+    () =>
+      globalThis.AppEnv?.getWindowType() === 'tasks' && [
+        AppEnv.packages.isPackageActive('tasks-pane'),
+      ],
+  );
+  expect(await isFilled.jsonValue()).toEqual([true]);
+});
+
 it('passes messages on between windows, but not back to their sender', async () => {
   await send(main, 'command', 'application:show-tasks');
   const tasks = await client.window('tasks');

@@ -66,7 +66,7 @@ export class PackageManager {
       ({ windowTypes }) => windowTypes[windowType] || windowTypes.all,
     );
     for (const one of matching) {
-      if (one.syncInit) this.activatePackage(one);
+      if (one.startsWith(windowType)) this.activatePackage(one);
       else this.waiting.push(one);
     }
     setTimeout(() => {
