@@ -52,9 +52,9 @@ export class Model {
 
   fromJSON(json: object): this {
     const values = json as ModelJSON;
-    for (const [modelKey, attribute] of Object.entries(this.ctor.attributes)) {
+    for (const attribute of Object.values(this.ctor.attributes)) {
       const value = values[attribute.jsonKey];
-      if (value !== undefined) this.setMember(modelKey, attribute.fromJSON(value));
+      if (value !== undefined) this.setMember(attribute.modelKey, attribute.fromJSON(value));
     }
     return this;
   }

@@ -297,7 +297,8 @@ export class ModelQuery<M extends Model = Model, Result = M[]> implements Promis
     if (this._count) return Number(rows[0]!.count);
     if (this._returnIds) return rows.map(row => row.id as string);
     try {
-      return rows.map(row => this.modelForRow(row));
+      const fromColumns = attributesFromColumns(this._klass);
+      return rows.map(row => this.modelForRow(row, fromColumns));
     } catch (error) {
       throw new Error(
         `Query could not parse the database result. Query: ${this.sql()}, Error: ${error}`,
@@ -315,10 +316,10 @@ export class ModelQuery<M extends Model = Model, Result = M[]> implements Promis
     return (this._returnOne ? (inflated[0] ?? null) : [...inflated]) as Result;
   }
 
-  private modelForRow(row: Row): M {
+  private modelForRow(row: Row, fromColumns: readonly Attribute[]): M {
     const model = convertToModel<M>(JSON.parse(row.data as string));
     const members = model as Record<string, unknown>;
-    for (const attribute of attributesFromColumns(this._klass)) {
+    for (const attribute of fromColumns) {
       members[attribute.modelKey] = attribute.fromColumn(row[attribute.tableColumn]);
     }
     for (const attribute of this._includeJoinedData) {
