@@ -287,11 +287,11 @@ it('sends once, after the next start, what was sent right before the end', async
   await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 60_000 });
 });
 
-/** Writes for a while. What it returns tells how many seconds of that a page lacks: a busy window takes pauses. */
-async function writeOn(page: Page): Promise<(later: Page) => Promise<number>> {
+/** Writes for so many seconds. What it returns tells how many seconds of that a page lacks: a busy window takes pauses. */
+async function writeOn(page: Page, seconds = 20): Promise<(later: Page) => Promise<number>> {
   const written: number[] = [];
   const begin = Date.now();
-  while (Date.now() < begin + 20_000) {
+  while (Date.now() < begin + seconds * 1000) {
     await page.keyboard.type(`s${written.length} `);
     written.push(Date.now());
     await pause(500);
@@ -305,12 +305,13 @@ async function writeOn(page: Page): Promise<(later: Page) => Promise<number>> {
 }
 
 it('loses a few seconds at most when it is killed', async () => {
-  const secondsLostIn = await writeOn(await answer('Harvest'));
+  // Nothing is saved by then.
+  const secondsLostIn = await writeOn(await answer('Harvest'), 13);
   running.client.process.kill('SIGKILL');
   await running.client.ended;
   await restart();
   await main.getByText('Harvest', { exact: true }).first().click();
-  await expect.poll(() => secondsLostIn(main), patiently).toBeLessThan(17);
+  await expect.poll(() => secondsLostIn(main), patiently).toBeLessThan(7);
 });
 
 it('brings the window of a message back when the processes of all windows are killed', async () => {

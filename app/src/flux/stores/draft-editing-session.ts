@@ -94,7 +94,7 @@ export class DraftEditingSession extends QuenbyStore {
     this.others = new OthersAtWork(headerMessageId);
     this.listenTo(DatabaseStore, this.takeInSaved);
     this.listenTo(AccountStore, this.leaveRemovedAccount);
-    if (draftStorage.writeDown) this.listenTo(Actions.queueTasks, this.learnOfRepeatedSaves);
+    this.listenTo(Actions.queueTasks, this.learnOfRepeatedSaves);
     const isComplete = typeof draft?.body === 'string';
     this.finding = isComplete ? Promise.resolve(draft) : this.find();
     this.loading = isComplete ? Promise.resolve(this.show(draft)) : this.load();
@@ -246,7 +246,7 @@ export class DraftEditingSession extends QuenbyStore {
     }
     this.shown = next;
     this.trigger();
-    if (draftStorage.writeDown && this.changes.isDirty()) {
+    if (this.changes.isDirty()) {
       this.nextNote ??= setTimeout(() => this.writeDown(), BETWEEN_NOTES_MS);
     }
   }
@@ -254,10 +254,10 @@ export class DraftEditingSession extends QuenbyStore {
   private writeDown(): void {
     this.nextNote = undefined;
     if (this.isDestroyed || !this.changes.isDirty()) return;
-    draftStorage.writeDown?.(this.saveOf(this.shown!)).catch(AppEnv.reportError);
+    draftStorage.writeDown(this.saveOf(this.shown!)).catch(AppEnv.reportError);
   }
 
-  /** With a new connection, the service gets what was last written down, and not only what was saved. */
+  /** After a new connection or start, what was last written down is saved, and not only what this window saves. */
   private learnOfRepeatedSaves(tasks: readonly Task[]): void {
     for (const task of tasks) {
       if (!(task instanceof SyncbackDraftTask)) continue;

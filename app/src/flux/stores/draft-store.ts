@@ -1,5 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { localized } from '../../intl';
+import { isBrowser } from '../../platform/current-platform';
 import { ipcBridge } from '../../platform/ipc';
 import * as TypedAhead from '../../services/typed-ahead/typed-ahead';
 import {
@@ -28,6 +29,7 @@ import { NewDrafts } from './drafts/new-drafts';
 import * as OpenSessions from './drafts/open-sessions';
 import { tellOfReturn } from './drafts/returned-draft';
 import { SentDrafts } from './drafts/sent-drafts';
+import { saveWordsOfLastRun } from './drafts/words-of-last-run';
 import { FocusedContentStore } from './focused-content-store';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
 import { MessageStore } from './message-store';
@@ -100,6 +102,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       });
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
       answerAboutDepartingMail();
+      if (!isBrowser()) saveWordsOfLastRun().catch(error => AppEnv.reportError(error));
     } else {
       AppEnv.commands.add(document.body, 'application:new-message', () =>
         newDrafts.composeInMainWindow(),

@@ -7,6 +7,7 @@ import { AccountStore } from '../account-store';
 import { OnlineStatusStore } from '../online-status-store';
 import { TaskQueue } from '../task-queue';
 import type { DraftStorage } from './draft-storage';
+import { forgetWords, notedWords, noteWords } from './unsaved-words';
 
 /** A sync engine that takes longer has probably ended: then the text is not safe yet. */
 const LONGEST_SAVE_MS = 20_000;
@@ -21,17 +22,21 @@ export const desktopDrafts: DraftStorage = {
   isUndelivered: () => false,
 
   async keep(save) {
+    const words = notedWords(save.headerMessageId);
     let timer: ReturnType<typeof setTimeout> | undefined;
     const limit = new Promise<never>((_, reject) => {
       timer = setTimeout(() => reject(notSaved('The sync engine is silent')), LONGEST_SAVE_MS);
     });
     const { error } = await Promise.race([TaskQueue.waitForPerformLocal(save), limit]);
     clearTimeout(timer);
-    if (error?.key === WAITS_FOR_ENGINE) return false;
     // Without a folder for drafts it is kept all the same.
-    if (error && error.key !== 'no-drafts-folder') throw notSaved(error.key);
-    return true;
+    const isKept = !error || [WAITS_FOR_ENGINE, 'no-drafts-folder'].includes(error.key);
+    if (!isKept) throw notSaved(error.key);
+    void forgetWords(words);
+    return error?.key !== WAITS_FOR_ENGINE;
   },
+
+  writeDown: noteWords,
 
   /** Of drafts that wait on disk, only the main window hears. */
   async show(save) {
@@ -52,6 +57,7 @@ export const desktopDrafts: DraftStorage = {
   },
 
   async drop({ id, accountId, headerMessageId }, keepsFiles = false) {
+    void forgetWords(notedWords(headerMessageId));
     if (id) Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id], keepsFiles }));
     // It may have been on its way to an account that has no sync engine.
     const waiting = await desktopDrafts.waitingSaveOf(headerMessageId);

@@ -21,11 +21,8 @@ export interface DraftStorage {
   isUndelivered(headerMessageId: string): boolean;
   /** Resolves when the draft is safe. False: it waits on disk until its account has a sync engine. */
   keep(save: SyncbackDraftTask): Promise<boolean>;
-  /**
-   * Writes down what somebody is still writing, without telling anybody: the page may die before the next save. Only
-   * browsers do that.
-   */
-  writeDown?(save: SyncbackDraftTask): Promise<void>;
+  /** Writes down what somebody is still writing, without telling anybody: the page may die before the next save. */
+  writeDown(save: SyncbackDraftTask): Promise<void>;
   /** Resolves when views can show the draft, with whether the conversations of this window do. */
   show(save: SyncbackDraftTask): Promise<boolean>;
   /** The last save of a draft that the database does not know of, since it waits on disk. */

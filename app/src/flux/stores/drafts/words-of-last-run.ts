@@ -1,0 +1,28 @@
+import { Actions } from '../../actions';
+import { Message } from '../../models/message';
+import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
+import { DatabaseStore } from '../database-store';
+import { isOpenInOtherWindow } from './composer-windows';
+import { desktopDrafts } from './desktop-drafts';
+import { readWords, removeWords } from './unsaved-words';
+
+/** The sync engine notes the time of a save in whole seconds. */
+const A_SECOND = 1000;
+
+/** For the desktop's main window: saves what was written right before all of the program was killed. */
+export async function saveWordsOfLastRun(): Promise<void> {
+  for (const [path, { writtenAt, save }] of await readWords()) {
+    const { headerMessageId } = save;
+    // This page may have been loaded anew while the other windows stayed open.
+    if (isOpenInOtherWindow(headerMessageId)) continue;
+    const draft = await DatabaseStore.findBy(Message, { headerMessageId, draft: true });
+    const isWaiting = await desktopDrafts.waitingSaveOf(headerMessageId);
+    // A window that closes may have saved them, and had no time to forget them.
+    if (draft && !isWaiting && Number(draft.date) + A_SECOND < writtenAt) {
+      const task = new SyncbackDraftTask(save);
+      Actions.queueTasks([task]);
+      await desktopDrafts.keep(task);
+    }
+    await removeWords(path);
+  }
+}
