@@ -1,5 +1,6 @@
 import { Component, createRef, type IframeHTMLAttributes } from 'react';
 import { isEqualReact } from '../flux/models/utils/equality';
+import { clickAfterSlips } from '../platform/slipped-press';
 import { refuseStrayFiles } from '../platform/stray-files';
 import { dragPicturesAsFiles } from './evented-frame/frame-drags';
 import { followLink } from './evented-frame/frame-links';
@@ -79,6 +80,7 @@ export class EventedIFrame extends Component<EventedIFrameProps> {
       inner.addEventListener('contextmenu', event => showMenuOfFrame(frame, event), { signal });
       dragPicturesAsFiles(inner, signal);
       passOnEvents(frame, signal);
+      clickAfterSlips(view, signal);
       refuseStrayFiles(inner, signal);
       // One selection at a time, as if it were one document.
       view.addEventListener('focus', () => getSelection()?.empty(), { signal });

@@ -21,6 +21,7 @@ import type { PrepareUnload } from '../platform/host-page';
 import { showHostMessageBoxes } from '../platform/host-message-boxes';
 import { changeWindow, windowState } from '../platform/host-window';
 import { ipcBridge } from '../platform/ipc';
+import { clickAfterSlips } from '../platform/slipped-press';
 import { CommandRegistry } from '../registries/command-registry';
 import { Spellchecker } from '../spellchecker';
 import { StyleManager } from '../style-manager';
@@ -37,7 +38,6 @@ import { imageManifest } from './image-manifest';
 import type { LoadSettings } from './load-settings';
 import { MenuManager } from './menu-manager';
 import { dropUnmeantPresses } from './second-press';
-import { clickAfterSlips } from './slipped-press';
 import { chooseServiceEnvironment } from './service-environment';
 import { WindowControl } from './window-control';
 import { WindowEventHandler } from './window-event-handler';
@@ -75,7 +75,7 @@ export class AppEnvConstructor extends WindowControl {
     globalThis.AppEnv = this;
     letEventsTellWhetherStopped();
     dropUnmeantPresses();
-    clickAfterSlips();
+    clickAfterSlips(window);
     const { devMode, resourcePath, configDirPath, safeMode } = this.getLoadSettings();
     this.errorLogger = new ErrorLogger({
       inSpecMode: this.inSpecMode(),

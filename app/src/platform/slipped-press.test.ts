@@ -6,8 +6,8 @@ declare const tested: typeof Tested;
 
 let opened: PageModule;
 beforeAll(async () => {
-  opened = await openPageModule('app/src/environment/slipped-press.ts');
-  await opened.page.evaluate(() => tested.clickAfterSlips());
+  opened = await openPageModule('app/src/platform/slipped-press.ts');
+  await opened.page.evaluate(() => tested.clickAfterSlips(window));
 });
 afterAll(() => opened?.close());
 beforeEach(() =>
