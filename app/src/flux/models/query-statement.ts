@@ -87,10 +87,28 @@ function joinsAndConditionsSQL(query: QueryDescription): string {
 }
 
 function conditionsSQL({ klass, matchers }: QueryDescription): string {
+  const hasShortWay = matchers.some(leadsToFew);
   return matchers
-    .map(matcher => matcher.whereSQL(klass))
+    .map(matcher => {
+      const sql = matcher.whereSQL(klass);
+      // The plus keeps SQLite from looking through all messages of the account instead.
+      return hasShortWay && matcher.attr?.modelKey === 'accountId' ? `+${sql}` : sql;
+    })
     .filter(Boolean)
     .join(' AND ');
+}
+
+/** Whether an index finds the few messages for which the condition holds. */
+function leadsToFew({ attr, comparator, val }: Matcher): boolean {
+  switch (attr?.modelKey) {
+    case 'headerMessageId':
+    case 'threadId':
+      return comparator === '=';
+    case 'draft':
+      return comparator === '!=' && val === 0;
+    default:
+      return false;
+  }
 }
 
 /**

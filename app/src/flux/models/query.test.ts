@@ -62,6 +62,17 @@ describe('the statement', () => {
     expect(query.sql()).toContain("`ThreadCategory`.`value` = '`Thread`'");
   });
 
+  it.each([
+    [{ headerMessageId: 'M' }, 'MessageHeaderId'],
+    [{ threadId: 'T' }, 'MessageThread'],
+    [{ draft: true }, 'MessageDraft'],
+    [{ draft: false }, 'MessageAccount'],
+  ])('finds %j among the messages of an account by %s', (predicates, index) => {
+    const query = messages().where({ accountId: 'a', ...predicates });
+    const plan = database.sqlite.prepare(`EXPLAIN QUERY PLAN ${query.sql()}`).all();
+    expect(plan[0]).toMatchObject({ detail: expect.stringContaining(index) });
+  });
+
   it('reads every task from one table, in no order', () => {
     class SendTask extends Task {}
     expect(new ModelQuery(SendTask, database).one().sql()).toBe(

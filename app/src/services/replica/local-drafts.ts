@@ -281,7 +281,8 @@ export async function draftToStore(
   webDb: BrowserDatabase,
   draft: ModelJSON,
 ): Promise<ModelJSON | null> {
-  const sql = 'SELECT id, draft FROM Message WHERE headerMessageId = ? AND accountId = ?';
+  // The plus keeps SQLite from looking through all messages of the account instead.
+  const sql = 'SELECT id, draft FROM Message WHERE headerMessageId = ? AND +accountId = ?';
   const rows = await webDb.all(sql, [draft['hMsgId'], draft['aid']]);
   const known = rows.find(row => row['draft']);
   const hasLeft = sent.has(draft['hMsgId'] as string) || rows.some(row => !row['draft']);

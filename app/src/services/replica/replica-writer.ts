@@ -69,7 +69,8 @@ export async function dropSetAside(
   { accountId: aid, headerMessageId: hMsgId }: Pick<Message, 'accountId' | 'headerMessageId'>,
 ): Promise<void> {
   if (isUndelivered(hMsgId)) return;
-  const sql = 'SELECT 1 FROM Message WHERE headerMessageId = ? AND accountId = ? AND NOT draft';
+  // The plus keeps SQLite from looking through all messages of the account instead.
+  const sql = 'SELECT 1 FROM Message WHERE headerMessageId = ? AND +accountId = ? AND NOT draft';
   const sent = await webDb.all(sql, [hMsgId, aid]);
   if (sent.length === 0) return;
   const draft = { id: browserDraftId(hMsgId), aid, hMsgId, draft: true, __cls: 'Message' };
