@@ -36,7 +36,7 @@ const HTML = {
   'line breaks': `${fill('<br>')}x`,
   'summaries in each other': fill('<summary>a<img>b</b>'),
   'letters without a blank': fill('กำ'),
-  'a word of many pages': `<p>${'กำ'.repeat(30_000)}`,
+  'a word of many pages': `<style>wbr { display: none }</style><p>${'กำ'.repeat(150_000)}`,
   'cells that measure each other': `<style>td { padding: 1% }</style>${'<table width=100%><tr><td>a'.repeat(25)}${'<p>a'.repeat(3000)}`,
   'style sheets': fill('<style>p{}</style>'),
   'boxes that scroll': `<style>p { overflow: scroll; position: relative; padding: 9em; font-size: 99px }</style>${'<p>WWWWWWWWWWWWWW'.repeat(4000)}`,

@@ -9,11 +9,15 @@ const PIECE = new RegExp(String.raw`\s+|\S{1,${LONGEST_WORD}}`, 'g');
  * along with a long key.
  */
 export function partLongWords(body: Element): void {
-  const walker = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT);
-  const texts: Text[] = [];
-  while (walker.nextNode()) texts.push(walker.currentNode as Text);
+  const walker = body.ownerDocument.createTreeWalker(body);
+  const nodes: Node[] = [];
+  while (walker.nextNode()) nodes.push(walker.currentNode);
   let length = 0;
-  for (const text of texts) length = partText(text, length);
+  for (const node of nodes) {
+    // Mail is cleaned again when it is quoted, and each time an answer is saved.
+    if (node.nodeName === 'WBR') length = 0;
+    if (node.nodeType === node.TEXT_NODE) length = partText(node as Text, length);
+  }
 }
 
 /** @returns how long the word is that may go on in the next text */

@@ -45,10 +45,12 @@ img[src="#"] {
 /**
  * What is important in a layer prevails over whatever a message says. Some show everything there is, and the
  * text of a style sheet would stand above theirs. Others want to be as high as their frame, which then never
- * hears that their pictures have made them higher, or stay hidden until a script of theirs has run.
+ * hears that their pictures have made them higher, or stay hidden until a script of theirs has run. And words of
+ * many pages must keep the places where a line can end.
  */
 const PREVAILING_RULES = `@layer {
 style { display: none !important }
+wbr { display: inline !important }
 html, body { height: auto !important; min-height: 0 !important; visibility: visible !important }
 }`;
 

@@ -91,7 +91,7 @@ it.each(['<blockquote>', '<div class="gmail_quote">'])(
   quote => {
     const lines = 'a<br>'.repeat(10_001);
     const written = rewritten(`b${quote}${lines}`);
-    expect(written).toContain(lines);
+    expect(written.replaceAll('<wbr>', '')).toContain(lines);
     expect(rewritten(written)).toBe(written);
     expect([...Node.nodes(convertFromHTML(written) as unknown as Node)].length).toBeLessThan(20);
   },
