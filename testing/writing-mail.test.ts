@@ -287,11 +287,14 @@ it('sends once, after the next start, what was sent right before the end', async
   await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 60_000 });
 });
 
-/** Writes for so many seconds. What it returns tells how many seconds of that a page lacks: a busy window takes pauses. */
-async function writeOn(page: Page, seconds = 20): Promise<(later: Page) => Promise<number>> {
+/**
+ * Writes for so long that the text is about to be saved. What it returns tells how many seconds of that a page lacks: a
+ * busy window takes pauses.
+ */
+async function writeOn(page: Page): Promise<(later: Page) => Promise<number>> {
   const written: number[] = [];
   const begin = Date.now();
-  while (Date.now() < begin + seconds * 1000) {
+  while (Date.now() < begin + 13_000) {
     await page.keyboard.type(`s${written.length} `);
     written.push(Date.now());
     await pause(500);
@@ -305,8 +308,7 @@ async function writeOn(page: Page, seconds = 20): Promise<(later: Page) => Promi
 }
 
 it('loses a few seconds at most when it is killed', async () => {
-  // Nothing is saved by then.
-  const secondsLostIn = await writeOn(await answer('Harvest'), 13);
+  const secondsLostIn = await writeOn(await answer('Harvest'));
   running.client.process.kill('SIGKILL');
   await running.client.ended;
   await restart();
@@ -324,7 +326,7 @@ it('brings the window of a message back when the processes of all windows are ki
   const secondsLostIn = await writeOn(page);
   await killChromium(running.client);
   const again = await composerWindow(await attachToClient(running.options.configDir));
-  await expect.poll(() => secondsLostIn(again), patiently).toBeLessThan(17);
+  await expect.poll(() => secondsLostIn(again), patiently).toBeLessThan(7);
   const subject = () => again.getByPlaceholder('Subject').inputValue();
   await expect.poll(subject, patiently).toBe('Trees');
   await restart();

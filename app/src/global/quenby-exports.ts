@@ -165,6 +165,7 @@ export {
   nameOfColleague,
 } from '../flux/stores/drafts/colleagues-drafts';
 export { deleteLeftBehind } from '../flux/stores/drafts/left-behind';
+export { saveWordsOfLastRun } from '../flux/stores/drafts/words-of-last-run';
 export { DraftFactory } from '../flux/stores/draft-factory';
 export { draftStorage } from '../flux/stores/drafts/draft-storage';
 export { prepareNewDraft } from '../flux/stores/drafts/prepare-new-draft';

@@ -1,4 +1,11 @@
-import { DraftStore, Message, TypedAhead, localized } from 'quenby-exports';
+import {
+  DraftStore,
+  Message,
+  Platform,
+  TypedAhead,
+  localized,
+  saveWordsOfLastRun,
+} from 'quenby-exports';
 import { Component, createRef } from 'react';
 import type { ComposerView } from './composer-view';
 import { ComposerViewForDraftClientId } from './composer-view-for-draft-client-id';
@@ -42,6 +49,9 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
     const draft = new Message(draftJSON);
     const session = DraftStore._createSession(headerMessageId, draft);
     if (isSaved) session.catchUp().catch(error => AppEnv.reportError(error));
+    // The page before this one has died.
+    if (draft.body === null && !Platform.isBrowser())
+      saveWordsOfLastRun(headerMessageId).catch(error => AppEnv.reportError(error));
     this.updateTitle(draft);
   }
 

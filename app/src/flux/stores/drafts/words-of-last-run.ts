@@ -9,12 +9,16 @@ import { readWords, removeWords } from './unsaved-words';
 /** The sync engine notes the time of a save in whole seconds. */
 const A_SECOND = 1000;
 
-/** For the desktop's main window: saves what was written right before all of the program was killed. */
-export async function saveWordsOfLastRun(): Promise<void> {
+/**
+ * For the desktop: saves what was written right before the program or its pages were killed.
+ *
+ * @param own the draft of a window that has come back. The main window does it for those that have none.
+ */
+export async function saveWordsOfLastRun(own?: string): Promise<void> {
   for (const [path, { writtenAt, save }] of await readWords()) {
     const { headerMessageId } = save;
-    // This page may have been loaded anew while the other windows stayed open.
-    if (isOpenInOtherWindow(headerMessageId)) continue;
+    // Where somebody writes in another window, that has newer ones.
+    if (own ? headerMessageId !== own : isOpenInOtherWindow(headerMessageId)) continue;
     const draft = await DatabaseStore.findBy(Message, { headerMessageId, draft: true });
     const isWaiting = await desktopDrafts.waitingSaveOf(headerMessageId);
     // A window that closes may have saved them, and had no time to forget them.
