@@ -60,7 +60,6 @@ function passOnKey(frame: HTMLIFrameElement, event: KeyboardEvent): void {
 function passOnMouse(frame: HTMLIFrameElement, event: MouseEvent): boolean {
   const point = { left: event.clientX, top: event.clientY, width: 0, height: 0 };
   const { left: clientX, top: clientY } = drawnInWindow(frame, point);
-  const { left, top } = frame.getBoundingClientRect();
   const { type, button, buttons, detail, ctrlKey, shiftKey, altKey, metaKey } = event;
   return frame.dispatchEvent(
     new MouseEvent(type, {
@@ -75,8 +74,8 @@ function passOnMouse(frame: HTMLIFrameElement, event: MouseEvent): boolean {
       cancelable: true,
       clientX,
       clientY,
-      screenX: event.screenX + left,
-      screenY: event.screenY + top,
+      screenX: event.screenX,
+      screenY: event.screenY,
     }),
   );
 }
