@@ -103,7 +103,8 @@ it('prints a conversation from a dark window as it belongs on paper', async () =
   await page.evaluate(() => AppEnv.themes.setActiveTheme('ui-dark'));
   await page.locator('body.theme-ui-dark').waitFor();
   requests = [];
-  await page.keyboard.press('Control+p');
+  // The numbers of the next ones tell whether that opens another.
+  await page.getByRole('button', { name: 'Print Thread' }).dblclick();
   const window = await running.client.page(isPrintWindow(1));
   await expect
     .poll(() => printed(window))

@@ -1,6 +1,6 @@
 import { RetinaImg, pressable, useStores } from 'quenby-component-kit';
-import { Platform, localized } from 'quenby-exports';
-import type { CSSProperties } from 'react';
+import { DoubleClicks, Platform, localized } from 'quenby-exports';
+import type { CSSProperties, MouseEvent, SyntheticEvent } from 'react';
 import EmailFrameStylesStore from './email-frame-styles-store';
 
 export interface SubjectLineIconsProps {
@@ -12,6 +12,8 @@ export interface SubjectLineIconsProps {
   readonly onPopIn: () => void;
   readonly onPopOut: () => void;
 }
+
+const prints = new DoubleClicks();
 
 /** What can be done with the whole conversation, beside its subject. */
 export function SubjectLineIcons(props: SubjectLineIconsProps) {
@@ -25,7 +27,14 @@ export function SubjectLineIcons(props: SubjectLineIconsProps) {
           onPress={onToggleAllExpanded}
         />
       )}
-      <SubjectLineIcon label={localized('Print Thread')} image="print.png" onPress={onPrint} />
+      <SubjectLineIcon
+        label={localized('Print Thread')}
+        image="print.png"
+        onPress={event => {
+          // Another one would open another window.
+          if (!prints.firstHalfOf(event as MouseEvent)) onPrint();
+        }}
+      />
       <EmailRenderModeToggle />
       {AppEnv.isThreadWindow() && (
         <SubjectLineIcon
@@ -67,7 +76,7 @@ interface SubjectLineIconProps {
   readonly label: string;
   readonly image: string;
   readonly style?: CSSProperties;
-  readonly onPress: () => void;
+  readonly onPress: (event: SyntheticEvent) => void;
 }
 
 function SubjectLineIcon({ label, image, style, onPress }: SubjectLineIconProps) {
