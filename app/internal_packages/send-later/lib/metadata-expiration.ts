@@ -10,6 +10,8 @@ import {
 } from 'quenby-exports';
 import { PLUGIN_ID, isServerScheduled, usesServerScheduledSend } from './send-later-metadata';
 
+const LATE_KEYS_MS = 200;
+
 type Change = Parameters<Parameters<typeof DatabaseStore.listen>[0]>[0];
 
 /** Sends the drafts whose moment has come. Only the main window does that, so that each goes once. */
@@ -41,7 +43,8 @@ async function sendIfDue(message: Message): Promise<void> {
   if (schedule?.setBy) return explain(message, 'another device sends it');
   const { headerMessageId } = message;
   // Nobody can write in what may still be taken back.
-  if (!SendSchedules.isHeld(schedule)) await DraftStore.whenLeftAlone(message);
+  if (SendSchedules.isHeld(schedule)) await lateKeysAreHeard();
+  else await DraftStore.whenLeftAlone(message);
   const session = await DraftStore.sessionForClientId(headerMessageId);
   const draft = session.draft();
   const current = draft && SendSchedules.scheduleOf(draft);
@@ -54,6 +57,11 @@ async function sendIfDue(message: Message): Promise<void> {
     SendActionsStore.DefaultSendAction;
   // The store ends the schedule when the message is on its way, and not before.
   Actions.sendDraft(headerMessageId, { actionKey: action.configKey, delay: 0 });
+}
+
+/** Where the computer was busy, somebody may have pressed "Undo" in time, and nobody here knows of it yet. */
+function lateKeysAreHeard(): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve, LATE_KEYS_MS));
 }
 
 /** For whoever wonders why mail did not leave when its moment came. */

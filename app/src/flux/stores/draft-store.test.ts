@@ -239,6 +239,17 @@ it('sends after a moment in which the message can be taken back', async () => {
   expect(session.draft()).toMatchObject({ subject: 'Lunch?', pristine: false });
 });
 
+it('keeps a message that is taken back when its moment has come, and the engine has yet to hear of it', async () => {
+  const { headerMessageId } = await written();
+  Actions.sendDraft(headerMessageId, { delay: 1 });
+  await eventually(() => expect(undoable).toHaveLength(1));
+  Actions.queueTasks([Object.assign(undoable[0]!.createUndoTask(), { isUndo: true })]);
+  bed.tasks.length = 0;
+  Actions.sendDraft(headerMessageId, { delay: 0 });
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect(bed.tasks).toEqual([]);
+});
+
 it('sends large files once, and not to each of many readers with a mark of their own', async () => {
   const { File } = await import('../models/file');
   const to = ['ben', 'eva', 'cem'].map(id => new modules.Contact({ email: `${id}@example.org` }));

@@ -187,6 +187,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   }
 
   private followUndo(tasks: readonly Task[]): void {
+    for (const task of tasks) if (task.isUndo) this.sentDrafts.noteUndo(task);
     // The window in which the person has undone it sees to that.
     if (Actions.queueTasks.firing) return;
     for (const task of tasks) {

@@ -13,6 +13,7 @@ beforeEach(async () => {
   vi.stubGlobal('AppEnv', {
     config: { get: () => undefined, onDidChange() {} },
     inSpecMode: () => true,
+    isMainWindow: () => true,
   });
   ({ Actions } = await import('../actions'));
   ({ UndoRedoStore } = await import('./undo-redo-store'));
@@ -140,6 +141,16 @@ it('never sends a message again that was recalled, here or in another window', a
   vi.useFakeTimers({ now: Date.now() + 6000 });
   queued.length = 0;
   UndoRedoStore.undo();
-  vi.useRealTimers();
   expect(queued).toEqual([]);
+
+  // On a busy computer it may still be there after its moment.
+  const { endHold, noteNews } = await import('./drafts/departures');
+  for (const isThere of [true, false]) {
+    noteNews('h', 'sent in closing window');
+    if (!isThere) endHold('h', 'leaves');
+    Actions.queueUndoOnlyTask(task);
+    UndoRedoStore.undo();
+    expect(queued.splice(0)).toHaveLength(isThere ? 1 : 0);
+  }
+  vi.useRealTimers();
 });

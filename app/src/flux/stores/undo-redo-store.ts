@@ -1,4 +1,5 @@
 import { QuenbyStore } from '../../global/quenby-store';
+import { isBrowser } from '../../platform/current-platform';
 import { Actions } from '../actions';
 import { SEND_LATER, isDue, isHeld } from '../models/send-schedule';
 import { descriptionOf } from '../tasks/description-of-tasks';
@@ -8,6 +9,7 @@ import type { Task } from '../tasks/task';
 import { AccountStore } from './account-store';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
+import { isStillHeld } from './drafts/departures';
 
 /** A program that runs for months would keep every draft that was ever thrown away. */
 const MOST_STEPS = 500;
@@ -137,7 +139,10 @@ function happensOnce(task: Task): boolean {
 }
 
 function hasLeft(task: Task): boolean {
-  return sendsMessage(task) && isDue(task.value);
+  if (!sendsMessage(task) || !isDue(task.value)) return false;
+  // The main window of the desktop sends it itself, and on a busy computer some time after its moment.
+  const isSentHere = AppEnv.isMainWindow() && !isBrowser();
+  return !isSentHere || !isStillHeld(task.modelHeaderMessageId ?? '');
 }
 
 function undoOf(task: Task, undoneTaskId: string): Task {

@@ -57,6 +57,11 @@ function departureAfterSave(
 
 const departures = new Map<string, Departure>();
 
+type EndOfHold = 'taken back' | 'leaves';
+
+/** Of messages that could still be taken back: what has come first. Their drafts may not say it yet. */
+const endsOfHold = new Map<string, EndOfHold>();
+
 export function departureOf(headerMessageId: string): Departure | undefined {
   return departures.get(headerMessageId);
 }
@@ -67,8 +72,21 @@ export function isOnItsWay(headerMessageId: string): boolean {
   return departure !== undefined && departure !== 'failed';
 }
 
+/** Whether that has come before anything else. */
+export function endHold(headerMessageId: string, end: EndOfHold): boolean {
+  const first = endsOfHold.get(headerMessageId) ?? end;
+  endsOfHold.set(headerMessageId, first);
+  return first === end;
+}
+
+/** Also when its moment has passed, on a computer that was too busy to send it. */
+export function isStillHeld(headerMessageId: string): boolean {
+  return departureOf(headerMessageId) === 'held' && !endsOfHold.has(headerMessageId);
+}
+
 export function noteNews(headerMessageId: string, news: News): Departure | undefined {
   const next = departureAfter(departureOf(headerMessageId), news);
+  if (!next || next === 'failed') endsOfHold.delete(headerMessageId);
   if (next) departures.set(headerMessageId, next);
   else departures.delete(headerMessageId);
   return next;

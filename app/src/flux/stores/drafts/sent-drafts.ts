@@ -14,7 +14,7 @@ import type { DraftEditingSession } from '../draft-editing-session';
 import { MessageStore } from '../message-store';
 import { TaskQueue } from '../task-queue';
 import { WorkspaceStore } from '../workspace-store';
-import { departureOf, isOnItsWay, noteNews, type News } from './departures';
+import { departureOf, endHold, isOnItsWay, noteNews, type News } from './departures';
 import { draftStorage } from './draft-storage';
 import * as OpenSessions from './open-sessions';
 import { isInOpenConversation } from './returned-draft';
@@ -109,11 +109,16 @@ export class SentDrafts {
     });
   }
 
+  /** In whichever window: this one may be about to send the message. */
+  noteUndo(task: Task): void {
+    const id = idOfTakenBack(task);
+    if (id) endHold(id, 'taken back');
+  }
+
   /** Keeps what is typed right after "Undo": until the message is a draft again, it would be shortcuts. */
   followUndo(task: Task): void {
-    if (!(task instanceof SyncbackMetadataTask)) return;
-    const { pluginId, modelHeaderMessageId: id } = task;
-    if (pluginId !== SEND_LATER || !id || !isOnItsWay(id)) return;
+    const id = idOfTakenBack(task);
+    if (!id) return;
     // A browser has all composers in the same page. On the desktop the main window opens the others.
     const isInThisWindow = isBrowser() || isAtHand(id);
     if (!isInThisWindow && !AppEnv.isMainWindow()) return;
@@ -193,6 +198,13 @@ export class SentDrafts {
       void this.views.openWindow(headerMessageId);
     }
   }
+}
+
+/** The Message-ID of the draft that an "Undo" keeps from leaving. */
+function idOfTakenBack(task: Task): string | null {
+  if (!(task instanceof SyncbackMetadataTask) || task.pluginId !== SEND_LATER) return null;
+  const { modelHeaderMessageId: id } = task;
+  return id && isOnItsWay(id) ? id : null;
 }
 
 /**
