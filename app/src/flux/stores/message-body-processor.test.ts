@@ -2,6 +2,7 @@ import { JSDOM } from 'jsdom';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
 import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
+import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { shownPartOf } from '../../services/shown-part';
 import type { Message as MessageModel } from '../models/message';
 import type { ProcessedBody } from './message-body-processor';
@@ -95,6 +96,20 @@ it('lets one extension after the other change the body, except those that fail',
   expect((await MessageBodyProcessor.retrieve(shown)).body).toBe('-ac');
   expect(shown.body).toBe('-');
   expect(page.reported).toEqual([new Error('of an extension')]);
+});
+
+it('cleans a text once, however often its message changes', async () => {
+  const clean = vi.spyOn(SanitizeTransformer, 'run');
+  MessageView.register({
+    name: 'state',
+    formatMessageBody: ({ message: shown }: { message: MessageModel }) =>
+      void (shown.body += shown.unread ? 'new' : 'read'),
+  });
+  const unread = message('m', '<p>a</p>', { unread: true });
+  expect((await MessageBodyProcessor.retrieve(unread)).body).toBe('<p>a</p>new');
+  await MessageBodyProcessor.updateCacheForMessage(message('m', undefined, { unread: false }));
+  expect(MessageBodyProcessor.retrieveCached(unread)?.body).toBe('<p>a</p>read');
+  expect(clean).toHaveBeenCalledOnce();
 });
 
 it('remembers the last 51 messages', async () => {

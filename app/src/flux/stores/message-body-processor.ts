@@ -25,6 +25,8 @@ interface Subscription {
 interface KnownBody {
   /** With the text of which it is made. */
   readonly message: Message;
+  /** As it is before extensions change it. */
+  readonly clean: Promise<ProcessedBody>;
   readonly made: Promise<ProcessedBody>;
   result?: ProcessedBody;
 }
@@ -73,7 +75,10 @@ class MessageBodyProcessorClass {
 
   /** All of a message, however long it is. */
   processUnclipped(message: Message): Promise<ProcessedBody> {
-    return this.process(message, ({ body }) => body!);
+    return extended(
+      message,
+      cleaned(message, ({ body }) => body!),
+    );
   }
 
   /** Tells the message's subscribers if there is something else to display now. */
@@ -127,7 +132,10 @@ class MessageBodyProcessorClass {
 
   private make(message: Message): Promise<ProcessedBody> {
     const { id } = message;
-    const known: KnownBody = { message, made: this.process(message, shownPartOf) };
+    const before = this.cache.get(id);
+    const isKnown = before && hasSameText(before.message, message);
+    const clean = isKnown ? before.clean : cleaned(message, shownPartOf);
+    const known: KnownBody = { message, clean, made: extended(message, clean) };
     this.cache.delete(id);
     if (this.cache.size >= MOST_CACHED) this.cache.delete(this.cache.keys().next().value!);
     this.cache.set(id, known);
@@ -137,17 +145,28 @@ class MessageBodyProcessorClass {
     );
     return known.made;
   }
+}
 
-  private async process(
-    message: Message,
-    partOf: (message: Message) => string,
-  ): Promise<ProcessedBody> {
-    if (typeof message.body !== 'string') return { body: '', clipped: false };
-    const text = partOf(message);
-    const clipped = text.length < message.body.length;
-    if (message.plaintext) return { body: withoutStackedMarks(text), clipped };
-    return { body: withExtensions(message, await SanitizeTransformer.run(text)), clipped };
-  }
+/** Most changes leave it as it is: somebody has read the message, for example. */
+function hasSameText(one: Message, other: Message): boolean {
+  return one.body === other.body && one.plaintext === other.plaintext;
+}
+
+async function cleaned(
+  message: Message,
+  partOf: (message: Message) => string,
+): Promise<ProcessedBody> {
+  if (typeof message.body !== 'string') return { body: '', clipped: false };
+  const text = partOf(message);
+  const clipped = text.length < message.body.length;
+  const body = message.plaintext ? withoutStackedMarks(text) : await SanitizeTransformer.run(text);
+  return { body, clipped };
+}
+
+async function extended(message: Message, clean: Promise<ProcessedBody>): Promise<ProcessedBody> {
+  const { body, clipped } = await clean;
+  const isHTML = typeof message.body === 'string' && !message.plaintext;
+  return { body: isHTML ? withExtensions(message, body) : body, clipped };
 }
 
 function withExtensions(message: Message, cleanBody: string): string {
