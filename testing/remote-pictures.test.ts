@@ -169,6 +169,32 @@ it('tells no sender that somebody goes on in a draft of another mail program', a
   await (await goOnIn('Begun elsewhere')).close();
   expect(requests).toEqual(['/Begun-here', '/Begun-elsewhere']);
   await page.evaluate(name => AppEnv.config.set(name, false), setting);
+});
+
+it('shows in such a draft what somebody puts in themselves', async () => {
+  requests = [];
+  const picture = (name: string) =>
+    `<img src="http://127.0.0.1:${(sender.address() as AddressInfo).port}/${name}">`;
+  await page.evaluate(
+    body => {
+      const signature = { id: 'initial', title: 'Firm', body, data: {} };
+      AppEnv.config.set('signatures', { initial: signature });
+    },
+    `<p>Ann</p>${picture('logo')}`,
+  );
+  const window = await goOnIn('Begun elsewhere');
+  await window.locator('[data-slate-editor]').getByText('See below').click();
+  await window.locator('[data-slate-editor]').evaluate((editor, html) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', html);
+    const options = { clipboardData, bubbles: true, cancelable: true };
+    editor.dispatchEvent(new ClipboardEvent('paste', options));
+  }, picture('pasted'));
+  await expect.poll(() => requests).toEqual(['/pasted']);
+  await window.locator('.signature-button-dropdown').click();
+  await window.getByText('Firm', { exact: true }).click();
+  await expect.poll(() => requests).toEqual(['/pasted', '/logo']);
+  await window.close();
   await page.getByText('Inbox', { exact: true }).first().click();
 });
 

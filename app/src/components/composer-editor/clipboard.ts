@@ -20,6 +20,7 @@ import { focusBlock } from './editor-value';
 import { isList, removeEmptyItem, selectedItem } from './list-editing';
 import { noteDragged } from './moved-text';
 import { withoutOwnColors } from './own-colors';
+import { notePasted } from './put-in-here';
 import { isQuoteNode } from './quoted-text';
 import { syncSelection } from './sync-selection';
 
@@ -160,6 +161,7 @@ export function pasteHTML(
   const own = withOwnPictures(html, receivePicture);
   const clean = withoutOwnColors(SanitizeTransformer.runSync(own));
   const { children } = convertFromHTML(withInlineStyles(clean));
+  notePasted(children);
   editor.insertFragment(children);
   return true;
 }

@@ -16,6 +16,7 @@ import {
   type HtmlRule,
   type NodeProps,
 } from './editor-plugin';
+import { isPutInHere } from './put-in-here';
 import { isQuoteNode } from './quoted-text';
 import { sanitizeUneditableHtml, withoutRemoteContent } from './uneditable-html';
 
@@ -37,10 +38,12 @@ function UneditableBlock({ editor, ...props }: NodeProps & { readonly editor: Li
   const draft = useContext(DraftContext);
   // Each mail program marks quotes in a way of its own, and some not at all.
   const isFromElsewhere = draft !== undefined && !isOwnMessageId(draft.headerMessageId);
+  const clean = sanitizeUneditableHtml(stringData(node.data, 'html'));
   const isQuoted =
-    isFromElsewhere || Path.ancestors(path).some(each => isQuoteNode(editor.node(each)[0]));
+    Path.ancestors(path).some(each => isQuoteNode(editor.node(each)[0])) ||
+    (isFromElsewhere && !isPutInHere(clean));
   const mayLoad = useContext(QuotedPicturesContext) || !isQuoted;
-  const html = withPicturesOf(sanitizeUneditableHtml(stringData(node.data, 'html')), draft?.files);
+  const html = withPicturesOf(clean, draft?.files);
   return (
     <div {...attributes} className={`uneditable custom-block${isFocused ? ' focused' : ''}`}>
       <a
