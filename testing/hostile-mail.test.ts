@@ -42,7 +42,7 @@ const UNCLEANED = `
 const { ExtensionRegistry, RemoteContentPolicy } = require('quenby-exports');
 class Uncleaned {
   static formatMessageBody({ message }) {
-    const text = /UNCLEANED:([\\w+/=]+)/.exec(message.body);
+    const text = /UNCLEANED:([\\w+/=]+)/.exec(message.body.replaceAll('<wbr>', ''));
     if (text) message.body = RemoteContentPolicy.REMOTE_CONTENT_BLOCKED_MARKER + atob(text[1]);
   }
 }
