@@ -51,6 +51,10 @@ export function giveUsualNames(page: ParentNode): void {
     if (element.localName === SUMMARY + ENDING && element.closest(SUMMARY)) continue;
     rename(element, element.localName.slice(0, -ENDING.length));
   }
+}
+
+/** Of a page without deep levels: there, each new name would take as long as all that stands in the element. */
+export function leaveOutMarks(page: ParentNode): void {
   for (const element of page.querySelectorAll(LINES_IN_LINES)) rename(element, 'span');
   for (const element of [...page.querySelectorAll('q')].slice(MOST_QUOTES)) rename(element, 'span');
 }
