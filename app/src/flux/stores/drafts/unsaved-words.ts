@@ -6,7 +6,7 @@ import type { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
  * What somebody on a desktop has written since the last save, in a file for each draft. Many systems end all
  * processes at once when the person logs out, and nobody is left then who could ask the page for it.
  */
-interface UnsavedWords {
+export interface UnsavedWords {
   /** In milliseconds since 1970. */
   readonly writtenAt: number;
   /** The task that would have saved them, in its JSON form. */

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { DraftBed } from '../../../../../testing/draft-bed';
 
 let bed: DraftBed;
@@ -23,10 +23,24 @@ it('saves what was written right before the end, unless that is saved or nobody 
     bed.mail.persist(saved);
   };
   await write('unsaved', 10);
+  await write('refused', 10);
   await write('saved', 0);
   await write('deleted', null);
-  expect((await readWords()).size).toBe(3);
+  expect((await readWords()).size).toBe(4);
+  const { keep } = desktopDrafts;
+  vi.spyOn(desktopDrafts, 'keep').mockImplementation(async save => {
+    // As when the sync engine of its account takes too long to start.
+    if (save.draft.subject === 'refused') throw new Error('The draft could not be saved.');
+    return keep(save);
+  });
+  const report = vi.spyOn(AppEnv, 'reportError').mockImplementation(() => {});
   await saveWordsOfLastRun();
-  expect(bed.tasks).toMatchObject([{ draft: { subject: 'unsaved', body: 'Last words' } }]);
-  expect((await readWords()).size).toBe(0);
+  expect(report).toHaveBeenCalledOnce();
+  const saved = bed.tasksOf<InstanceType<typeof SyncbackDraftTask>>('SyncbackDraftTask');
+  expect(saved.map(({ draft }) => `${draft.subject}: ${draft.body}`).sort()).toEqual([
+    'refused: Last words',
+    'unsaved: Last words',
+  ]);
+  // It may be lost yet.
+  expect((await readWords()).size).toBe(1);
 });
