@@ -26,6 +26,10 @@ describe('SanitizeTransformer', () => {
       '<p onclick="a()" data-id="1" aria-label="b" dir="rtl">c</p>',
       '<p aria-label="b" dir="rtl">c</p>',
     ],
+    [
+      '<bdi>a</bdi> <bdi class="b" dir="ltr">+49 30</bdi>',
+      '<span dir="auto">a</span> <span class="b" dir="ltr">+49 30</span>',
+    ],
     ['<label for="a" htmlfor="a">b</label>', '<label htmlfor="a">b</label>'],
     ['<svg><a xlink:href="javascript:a()">b</a></svg>', ''],
     // whole documents keep their style sheets

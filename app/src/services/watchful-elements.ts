@@ -3,6 +3,8 @@ const OPTION_OF_TEXT = String.raw`(?:[^<>"']|"[^"<>]*"|'[^'<>]*')*>[^<]*</?(?:op
 const OTHER_OPTION = new RegExp(String.raw`<option(?=[\s/>])(?!${OPTION_OF_TEXT})`, 'gi');
 
 const ISOLATED = /<(\/?)bdi(?=[\s/>])/gi;
+/** Of two directions the parser takes the first. */
+const WITH_DIRECTION = /<bdi(?=\s[^<>]{0,200}(?<=\s)dir\s*=)/gi;
 const CANVAS = /<(\/?)canvas(?=[\s/>])/gi;
 
 /**
@@ -16,6 +18,7 @@ export function withoutWatchfulElements(html: string): string {
       // Only scripts could draw on it, and what it holds is for those who see no drawing.
       .replace(CANVAS, '<$1wbr')
       // Means the same, and an attribute can wait until all is read.
+      .replace(WITH_DIRECTION, '<span')
       .replace(ISOLATED, (_, slash: string) => (slash ? '</span' : '<span dir="auto"'))
   );
 }
