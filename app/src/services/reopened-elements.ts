@@ -1,3 +1,4 @@
+import { renameElement } from './heavy-elements';
 import { withUnreadStyles } from './unread-styles';
 
 /** Until they are closed, the parser opens them anew in each paragraph. */
@@ -8,12 +9,6 @@ const SUMMARY = 'summary';
 
 const ENDING = '-plain';
 const RENAMED = [...REOPENED, SUMMARY].map(name => name + ENDING).join();
-
-/** Nobody sees the second line, and the browser draws all of them for each word. */
-const LINES_IN_LINES = 'u u, s s, strike strike, del del, ins ins';
-
-/** To choose its marks, the browser looks at all others. */
-const MOST_QUOTES = 1000;
 
 const NAMES = REOPENED.join('|');
 const WRITTEN = new RegExp(`</?(?:${NAMES})(?=[\\s/>])`, 'gi');
@@ -49,23 +44,8 @@ export function giveUsualNames(page: ParentNode): void {
   for (const element of page.querySelectorAll(RENAMED)) {
     // One in another means nothing.
     if (element.localName === SUMMARY + ENDING && element.closest(SUMMARY)) continue;
-    rename(element, element.localName.slice(0, -ENDING.length));
+    renameElement(element, element.localName.slice(0, -ENDING.length));
   }
-}
-
-/** Of a page without deep levels: there, each new name would take as long as all that stands in the element. */
-export function leaveOutMarks(page: ParentNode): void {
-  for (const element of page.querySelectorAll(LINES_IN_LINES)) rename(element, 'span');
-  for (const element of [...page.querySelectorAll('q')].slice(MOST_QUOTES)) rename(element, 'span');
-}
-
-function rename(element: Element, name: string): void {
-  const renamed = element.ownerDocument.createElement(name);
-  for (const attribute of [...element.attributes]) {
-    renamed.setAttributeNode(element.removeAttributeNode(attribute));
-  }
-  while (element.firstChild) renamed.append(element.firstChild);
-  element.replaceWith(renamed);
 }
 
 /**

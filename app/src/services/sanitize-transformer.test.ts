@@ -376,11 +376,21 @@ describe('SanitizeTransformer', () => {
     expect(clean).toBe(`${'a'.repeat(2500)}<wbr>${'a'.repeat(1500)}`);
   });
 
-  it('draws no line twice for the same words, and few marks of quotation', async () => {
+  it.each([
+    ['q', 1000],
+    ['textarea', 200],
+  ])(
+    'keeps as many elements of the kind "%s" as the browser can draw in time: %i',
+    async (name, most) => {
+      const clean = await forMessage(`<${name}>a</${name}>`.repeat(3000));
+      expect(clean.split(`<${name}>`)).toHaveLength(most + 1);
+    },
+  );
+
+  it('draws no line twice for the same words', async () => {
     expect(await forMessage('<u>a<s>b<u id="c">d</u></s></u>')).toBe(
       '<u>a<s>b<span id="c">d</span></s></u>',
     );
-    expect((await forMessage('<q>a</q>'.repeat(3000))).split('<q>')).toHaveLength(1001);
   });
 
   it('lets no summary stand in another', async () => {

@@ -1,0 +1,26 @@
+/** Nobody sees the second line, and the browser draws all of them for each word. */
+const LINES_IN_LINES = 'u u, s s, strike strike, del del, ins ins';
+
+/** Of each kind, how many the browser shows in time: for one it looks at all others. */
+const MOST = { q: 1000, 'input, select, textarea': 200 };
+
+/**
+ * Makes plain text of what would take the window seconds to draw. Of a page without deep levels: there, each new name
+ * would take as long as all that stands in the element.
+ */
+export function lightenElements(page: ParentNode): void {
+  for (const element of page.querySelectorAll(LINES_IN_LINES)) renameElement(element, 'span');
+  for (const [kind, most] of Object.entries(MOST)) {
+    for (const element of [...page.querySelectorAll(kind)].slice(most))
+      renameElement(element, 'span');
+  }
+}
+
+export function renameElement(element: Element, name: string): void {
+  const renamed = element.ownerDocument.createElement(name);
+  for (const attribute of [...element.attributes]) {
+    renamed.setAttributeNode(element.removeAttributeNode(attribute));
+  }
+  while (element.firstChild) renamed.append(element.firstChild);
+  element.replaceWith(renamed);
+}
