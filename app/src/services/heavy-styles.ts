@@ -8,6 +8,8 @@ interface HeavyStyle {
   /** How many elements may have it, in each other or in all. */
   readonly deepest?: number;
   readonly most?: number;
+  /** How many letters may stand in one. */
+  readonly longest?: number;
   /** What stands in such an element counts as well. */
   readonly isInherited?: boolean;
 }
@@ -33,6 +35,8 @@ const HEAVY_STYLES: readonly HeavyStyle[] = [
   },
   // In one paragraph, each piece of text in small capitals has the browser look at all others.
   { declaration: /font-variant|font\s*:[^;}]*small-caps/i, isInherited: true, most: 1000 },
+  // Letters that are cut out of a picture are drawn anew for each piece of the page.
+  { declaration: /background(?:-clip)?\s*:(?:[^;}]*[\s),])?text\b/i, longest: 1000 },
   // A rounded line of dots takes a second if it is long enough.
   {
     declaration: /border[-\w]*radius/i,
@@ -50,7 +54,8 @@ export function heavyStylesIn(html: string): RegExp[] {
 }
 
 function isTooMuch(page: Document, style: HeavyStyle): boolean {
-  const { declaration, beside, deepest = Infinity, most = Infinity, isInherited } = style;
+  const { declaration, beside, isInherited } = style;
+  const { deepest = Infinity, most = Infinity, longest = Infinity } = style;
   const isStyled = havingIn(page, declaration);
   const isBeside = beside ? havingIn(page, beside) : () => true;
   const levels = new Map<Element, number>();
@@ -61,6 +66,7 @@ function isTooMuch(page: Document, style: HeavyStyle): boolean {
     levels.set(element, level);
     if (has || (isInherited && level > 0)) all++;
     if (level > deepest || all > most) return true;
+    if (has && longest < element.textContent.length) return true;
   }
   return false;
 }
