@@ -71,7 +71,7 @@ export function writeDocument(frame: HTMLIFrameElement, doc: Document, message: 
     `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
     NO_LOOKUPS,
     `<style>${PREVAILING_RULES}${EmailFrameStylesStore.styles()}${styles}</style>`,
-    `<div id="${id}" class="platform-${Platform.getPlatform()}" dir="auto">${isPlainText ? '' : html}</div>`,
+    `<div id="${id}" class="platform-${Platform.getPlatform()}">${isPlainText ? '' : html}</div>`,
   );
   doc.close();
   matchAppColorScheme(doc, frame);
@@ -81,6 +81,8 @@ export function writeDocument(frame: HTMLIFrameElement, doc: Document, message: 
     if (isPlainText) writeLines(wrapper, html);
     else forgetFrameHeight(wrapper);
     wrapper.setAttribute('role', 'document');
+    // Only now: the browser would look for the first letter anew with each element that is written.
+    wrapper.setAttribute('dir', 'auto');
     followDirection(wrapper);
   }
   markBody(doc, isPlainText);
