@@ -398,6 +398,13 @@ describe('SanitizeTransformer', () => {
     expect(await forMessage(html('a '.repeat(999)))).toContain('"background-color:#123; padding');
   });
 
+  it('lets few formats stand in each other, and keeps the links and tables in them', async () => {
+    const inner =
+      '<a href="https://x.example">a</a><table><tbody><tr><td><i>b</i></td></tr></tbody></table>';
+    const html = (depth: number) => `${'<span>'.repeat(depth)}${inner}${'</span>'.repeat(depth)}`;
+    expect(await forMessage(html(90))).toBe(html(20));
+  });
+
   it('draws no line twice for the same words', async () => {
     expect(await forMessage('<u>a<s>b<u id="c">d</u></s></u>')).toBe(
       '<u>a<s>b<span id="c">d</span></s></u>',
