@@ -23,16 +23,16 @@ const piecesOf = (longest: number) => new RegExp(String.raw`\s+|\S{1,${longest}}
 export function partLongWords(body: Element): void {
   const walker = body.ownerDocument.createTreeWalker(body);
   const pieces: (Text | null)[] = [];
+  let words = '';
   while (walker.nextNode()) {
     const node = walker.currentNode;
     // Mail is cleaned again when it is quoted, and each time an answer is saved.
-    if (node.nodeName === 'WBR') {
-      pieces.push(null);
-    } else if (node.nodeType === node.TEXT_NODE && !node.parentElement!.matches(WITHOUT_LINES)) {
-      pieces.push(node as Text);
-    }
+    if (node.nodeName === 'WBR') pieces.push(null);
+    if (node.nodeName === 'WBR' || node.nodeName === 'BR') words += ' ';
+    if (node.nodeType !== node.TEXT_NODE || node.parentElement!.matches(WITHOUT_LINES)) continue;
+    pieces.push(node as Text);
+    words += (node as Text).data;
   }
-  const words = pieces.map(text => text?.data ?? ' ').join('');
   const letters = (words.match(LONG_WORDS) ?? []).reduce((sum, word) => sum + word.length, 0);
   const longest = letters > MOST_LETTERS ? LONGEST_OF_MANY : LONGEST_WORD;
   let length = 0;

@@ -375,6 +375,12 @@ describe('SanitizeTransformer', () => {
     );
   });
 
+  it('lets them end more often where all of a text is long words, and not for many short lines', async () => {
+    const parts = async (html: string) => (await forMessage(html)).split('<wbr>').length;
+    expect(await parts('a'.repeat(30_000))).toBe(100);
+    expect(await parts('ann@example.org<br>'.repeat(2000))).toBe(13);
+  });
+
   it('lets lines end in words whose parts stood in elements that go', async () => {
     const clean = await forMessage('<legend>aaaa</legend>'.repeat(1000));
     expect(clean).toBe(`${'a'.repeat(2500)}<wbr>${'a'.repeat(1500)}`);
