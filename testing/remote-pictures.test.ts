@@ -83,6 +83,11 @@ beforeAll(async () => {
           `<p>We went up.</p><img src="${away}/tower-${steps}">${'<p>A step</p>'.repeat(steps)}<p>There</p>`,
         );
       }
+      deliver(
+        'Did you get it',
+        `Nora Lind <${email}>`,
+        `<p>Yes?</p><img src="${away}/read?me=private">`,
+      );
       // Each of them alone must be noticed, too.
       deliver('Disguised one', 'a@example.org', `<p>x</p><img src="&#2;${away}/only-control">`);
       deliver('Disguised two', 'a@example.org', `<p>x</p><img src="%20${away}/only-blank">`);
@@ -284,6 +289,22 @@ it('loads them in an answer as well, also in a window of its own', async () => {
   const popped = await openQuote(window);
   await expect.poll(() => picture(popped)).toBe(true);
   await window.close();
+  await open('Second offer');
+});
+
+it('does not take the person for the reader of what they have sent, in no window', async () => {
+  const setting = 'core.reading.autoloadImages';
+  await page.evaluate(name => AppEnv.config.set(name, true), setting);
+  await open('Did you get it', 'Yes?');
+  await page.getByTitle('Popout thread').click();
+  const popped = await running.client.page(url =>
+    (url.searchParams.get('window') ?? '').startsWith('thread-'),
+  );
+  await popped.frameLocator('.message-iframe-container iframe').getByText('Yes?').waitFor();
+  await popped.waitForTimeout(500);
+  expect(requests.filter(path => path.startsWith('/read'))).toEqual([]);
+  await popped.close();
+  await page.evaluate(name => AppEnv.config.set(name, false), setting);
   await open('Second offer');
 });
 
