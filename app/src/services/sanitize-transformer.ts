@@ -90,8 +90,8 @@ function sanitizedOnce(html: string, config: Config): string {
   }
   page = null;
   const flat = quickMarkup(withoutQuotedPages(html));
-  // Text without any tag would come back unread, with marks that are still written as numbers.
-  const markup = html.includes('&#') ? `${flat}<!---->` : flat;
+  // Text without any tag would come back unread, with marks that are still written as numbers and words of any length.
+  const markup = html.includes('&#') || html.length > 1000 ? `${flat}<!---->` : flat;
   const clean = purifier.sanitize(withUnreadStyles(markup), config) as string;
   return withoutStackedMarks(withReadStyles(clean));
 }
