@@ -21,6 +21,7 @@ import type { PrepareUnload } from '../platform/host-page';
 import { showHostMessageBoxes } from '../platform/host-message-boxes';
 import { changeWindow, windowState } from '../platform/host-window';
 import { ipcBridge } from '../platform/ipc';
+import { followTyping } from '../platform/message-box';
 import { clickAfterSlips } from '../platform/slipped-press';
 import { CommandRegistry } from '../registries/command-registry';
 import { Spellchecker } from '../spellchecker';
@@ -75,6 +76,7 @@ export class AppEnvConstructor extends WindowControl {
     globalThis.AppEnv = this;
     letEventsTellWhetherStopped();
     dropUnmeantPresses();
+    followTyping();
     clickAfterSlips(window);
     const { devMode, resourcePath, configDirPath, safeMode } = this.getLoadSettings();
     this.errorLogger = new ErrorLogger({

@@ -56,6 +56,18 @@ it.each([
   expect(await page.evaluate(() => (window as any).keys)).toEqual([]);
 });
 
+it('is answered by none of the keys of a text that somebody is typing', async () => {
+  await page.evaluate(() => (window as any).tested.followTyping());
+  await page.keyboard.type('Dear');
+  const answer = await ask();
+  await page.keyboard.type(' Ann,\n\nThe plans are here');
+  await expect.poll(() => boxes().count()).toBe(1);
+  // Whoever has looked up means the box.
+  await page.waitForTimeout(1000);
+  await page.keyboard.press('Space');
+  expect((await answer()).response).toBe(1);
+});
+
 it('tells whether its checkbox was ticked', async () => {
   const answer = await ask({ checkboxLabel: 'Do not ask again' });
   await page.getByLabel('Do not ask again').check();

@@ -5,6 +5,9 @@ import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
 import { element } from './dom-element';
 import { messageBoxIcon } from './message-box-icons';
 import { POPUP_FONT, beginsAtRight, createPopupHost } from './popup-style';
+import { isTypedOn } from './typing-flow';
+
+export { followTyping } from './typing-flow';
 
 let previous: Promise<unknown> = Promise.resolve();
 let openBoxes = 0;
@@ -125,6 +128,8 @@ export class MessageBox {
   /** The client's shortcuts act on the whole page: none may see a key that is meant for the box. */
   private readonly hearKey = (event: KeyboardEvent) => {
     event.stopImmediatePropagation();
+    // The box may come late, and the next blank would send what it asks about.
+    if ([' ', 'Enter'].includes(event.key) && isTypedOn(event)) return event.preventDefault();
     if (event.type !== 'keydown' || isComposing(event)) return;
     const focused = this.buttons.indexOf(this.popup.root.activeElement as HTMLButtonElement);
     // The first button is at the end of the line.

@@ -10,7 +10,7 @@ import { BrowserKeymapManager } from '../../keymaps/browser-keymap-manager';
 import { getPlatform } from '../../platform';
 import type { OpenDialogOptions, SaveDialogOptions } from '../../platform/dialog-options';
 import type { PrepareUnload } from '../../platform/host-page';
-import { showMessageBox } from '../../platform/message-box';
+import { followTyping, showMessageBox } from '../../platform/message-box';
 import { clickAfterSlips } from '../../platform/slipped-press';
 import { refuseStrayFiles } from '../../platform/stray-files';
 import { windowBridge } from '../../platform/window-bridge';
@@ -92,6 +92,7 @@ export class BrowserAppEnv extends RememberingWindow {
     globalThis.AppEnv = this as unknown as AppEnvironment;
     letEventsTellWhetherStopped();
     dropUnmeantPresses();
+    followTyping();
     clickAfterSlips(window);
     document.body.classList.add(`platform-${getPlatform()}`);
     useImageManifest(imageManifest, getPlatform());
