@@ -1,11 +1,20 @@
-import { isSoonAfter, type Press } from '../platform/double-clicks';
+import { isSoonAfter, type Place, type Press } from '../platform/double-clicks';
+
+interface PressElsewhere extends Place {
+  /** In milliseconds since 1970: a busy window hears of it later, and must not take the next press for its half. */
+  readonly pressedAt: number;
+}
 
 /** The places are those on the screen. */
 const channel = new BroadcastChannel('presses');
 let last: Press | undefined;
-channel.addEventListener('message', ({ data }: MessageEvent<Omit<Press, 'timeStamp'>>) => {
-  last = { ...data, timeStamp: performance.now() };
+channel.addEventListener('message', ({ data }: MessageEvent<PressElsewhere>) => {
+  const { clientX, clientY, pressedAt } = data;
+  last = { clientX, clientY, timeStamp: pressedAt - pageBegan() };
 });
+
+/** Not `performance.timeOrigin`: a computer's sleep would lie between the clocks of two windows. */
+const pageBegan = () => Date.now() - performance.now();
 
 /**
  * Whether a press is the second half of a double click that began in another window: that one has closed since, such as
@@ -14,6 +23,6 @@ channel.addEventListener('message', ({ data }: MessageEvent<Omit<Press, 'timeSta
 export function beganElsewhere({ timeStamp, screenX, screenY }: MouseEvent): boolean {
   const place = { clientX: screenX, clientY: screenY };
   if (last && isSoonAfter(last, { ...place, timeStamp })) return true;
-  channel.postMessage(place);
+  channel.postMessage({ ...place, pressedAt: pageBegan() + timeStamp });
   return false;
 }
