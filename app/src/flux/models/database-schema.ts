@@ -45,11 +45,17 @@ export function schemaStatements(modelClasses: readonly ModelClass[]): string[] 
 const FIXED_TABLES = [
   'CREATE TABLE IF NOT EXISTS `ThreadCounts` (`categoryId` TEXT PRIMARY KEY, `unread` INTEGER, `total` INTEGER)',
   fullTextTable('ThreadSearch', 'subject, to_, from_, categories, body'),
-  fullTextTable('ContactSearch', 'content'),
+  // With word forms, "may" would be looked for as "mai", and find Mr. Mailer but not Maya.
+  fullTextTable('ContactSearch', 'content', 'unicode61 remove_diacritics 2'),
 ];
 
-function fullTextTable(name: string, columns: string): string {
-  return `CREATE VIRTUAL TABLE IF NOT EXISTS \`${name}\` USING fts5(tokenize = 'porter unicode61 remove_diacritics 2', content_id UNINDEXED, ${columns})`;
+/** Unless told otherwise it knows the forms of English words: "concerts" is found by "concert". */
+function fullTextTable(
+  name: string,
+  columns: string,
+  tokenize = 'porter unicode61 remove_diacritics 2',
+): string {
+  return `CREATE VIRTUAL TABLE IF NOT EXISTS \`${name}\` USING fts5(tokenize = '${tokenize}', content_id UNINDEXED, ${columns})`;
 }
 
 /**
