@@ -74,6 +74,18 @@ it('keeps what can be redone until something new can be undone', () => {
   expect(queued).toEqual([]);
 });
 
+it('offers no longer to take back what another window has taken back', () => {
+  const [earlier, later] = [star('a'), star('b')];
+  Actions.queueTask(earlier);
+  Actions.queueTask(later);
+  const undo = Object.assign(later.createUndoTask(), { isUndo: true, undoneTaskId: later.id });
+  Actions.queueTasks([undo]);
+  expect(mostRecent()).toBeUndefined();
+  queued.length = 0;
+  UndoRedoStore.undo();
+  expect(queued).toMatchObject([{ threadIds: ['a'], isUndo: true }]);
+});
+
 it('forgets what was done long ago', () => {
   for (let step = 0; step < 600; step += 1) Actions.queueTask(star(`${step}`));
   queued.length = 0;

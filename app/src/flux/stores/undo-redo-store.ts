@@ -18,6 +18,8 @@ const MOST_STEPS = 500;
 export interface UndoBlock {
   readonly tasks: readonly Task[];
   readonly description: string;
+  /** Whether the task is one of these, as they were queued last. */
+  has(taskId: string): boolean;
   do(): void;
   undo(): void;
   redo(): void;
@@ -82,12 +84,25 @@ class UndoRedoStoreClass extends QuenbyStore {
 
   private add(tasks: readonly Task[]): void {
     // Another window's undo gets here as well. Offering to undo it could send a recalled message.
-    if (tasks.length === 0 || tasks.some(task => !task.canBeUndone || task.isUndo)) return;
+    if (tasks.some(({ isUndo }) => isUndo)) return this.forgetUndone(tasks);
+    if (tasks.length === 0 || tasks.some(task => !task.canBeUndone)) return;
     this.redoStack.length = 0;
     this.lastQueued = tasks;
     this.mostRecent = this.blockOf(tasks);
     this.undoStack.push(this.mostRecent);
     if (this.undoStack.length > MOST_STEPS) this.undoStack.shift();
+    this.trigger();
+  }
+
+  /** Each window keeps what all have done: what one of them has taken back is no step any more. */
+  private forgetUndone(undos: readonly Task[]): void {
+    const index = this.undoStack.findLastIndex(block =>
+      undos.some(({ undoneTaskId }) => undoneTaskId && block.has(undoneTaskId)),
+    );
+    if (index === -1) return;
+    const [undone] = this.undoStack.splice(index, 1);
+    if (this.mostRecent !== undone) return;
+    this.mostRecent = null;
     this.trigger();
   }
 
@@ -106,6 +121,7 @@ class UndoRedoStoreClass extends QuenbyStore {
     return {
       tasks,
       description: descriptionOf(tasks),
+      has: taskId => done.some(({ id }) => id === taskId),
       do() {},
       undo: () => this.queue(tasks.map((task, index) => undoOf(task, done[index]!.id))),
       redo: () => {
