@@ -164,8 +164,12 @@ export class OutlineViewItem extends Component<OutlineViewItemProps, OutlineView
     };
   }
 
-  private select(event: MouseEvent) {
+  private select(event: MouseEvent<HTMLElement>) {
     event.preventDefault();
+    // Whoever clicks goes on with what the entry shows: the arrow keys are for that. Keys click, too, and stay here.
+    if (event.detail > 0) {
+      event.currentTarget.closest<HTMLElement>('[role="treeitem"]')!.blur();
+    }
     this.props.item.onSelect?.(this.props.item);
   }
 

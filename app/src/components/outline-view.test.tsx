@@ -80,6 +80,13 @@ it.each([
   expect([...document.querySelectorAll('[tabindex="0"]')]).toEqual([treeItem(id)]);
 });
 
+it('leaves the arrow keys to what a clicked entry shows', () => {
+  render(tree('a b'));
+  treeItem('b').focus();
+  fire('click', row('b'), { detail: 1 });
+  expect([document.activeElement, asked]).toEqual([document.body, ['select b']]);
+});
+
 it('renames an entry only when the person means it', () => {
   render(tree('a', {}, { onEdited: noting('rename') }));
   const type = (text: string) => {
