@@ -125,12 +125,16 @@ it('has a hidden program go on for mail that can leave, not for that of a refuse
 it('counts on a message that no engine has taken in yet', async () => {
   const { departingMail } = await import('./stores/drafts/departing-mail');
   const { SendDraftTask } = await import('./tasks/send-draft-task');
-  const { Actions, DraftFactory } = bed.modules;
-  const task = new SendDraftTask({ draft: await DraftFactory.createDraft() });
-  Actions.queueTask(task);
-  expect(await departingMail()).toBe('leaving');
-  Actions.cancelTask(task);
-  expect(await departingMail()).toBe('none');
+  const { Actions, DraftFactory, SyncbackDraftTask } = bed.modules;
+  const draft = await DraftFactory.createDraft();
+  const held = draft.clone();
+  held.directlyAttachMetadata('send-later', { expiration: Date.now() + 5000, isUndoSend: true });
+  for (const task of [new SendDraftTask({ draft }), new SyncbackDraftTask({ draft: held })]) {
+    Actions.queueTask(task);
+    expect(await departingMail()).toBe('leaving');
+    Actions.cancelTask(task);
+    await eventually(async () => expect(await departingMail()).toBe('none'));
+  }
 });
 
 it('has whoever logs out wait for mail that can leave, also beside some that cannot', async () => {

@@ -8,6 +8,7 @@ import { EventRSVPTask } from '../../tasks/event-rsvp-task';
 import { MeetingChangeTask } from '../../tasks/meeting-change-task';
 import { SendDraftTask } from '../../tasks/send-draft-task';
 import { SendEventInviteTask } from '../../tasks/send-event-invite-task';
+import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
 import { SyncbackMetadataTask } from '../../tasks/syncback-metadata-task';
 import type { Task } from '../../tasks/task';
 import { AccountStore } from '../account-store';
@@ -117,8 +118,12 @@ function hasUnsavedDrafts(): boolean {
 
 /** The accounts by which mail is about to be sent. */
 async function departingAccounts(): Promise<readonly string[]> {
-  const tasks = [...AppEnv.drovanBridge.unansweredTasks(), ...TaskQueue.queue()];
-  const departing = [...tasks.filter(sendsMail), ...(await heldMessages())];
+  const unanswered = AppEnv.drovanBridge.unansweredTasks();
+  const departing = [
+    ...[...unanswered, ...TaskQueue.queue()].filter(sendsMail),
+    ...unanswered.filter(holdsMail),
+    ...(await heldMessages()),
+  ];
   return departing.map(({ accountId }) => accountId);
 }
 
@@ -130,6 +135,11 @@ async function heldMessages(): Promise<readonly Message[]> {
     pluginMetadata.contains(SEND_LATER),
   ]);
   return planned.filter(message => isHeld(scheduleOf(message)));
+}
+
+/** What can still be taken back, before the database has its draft. */
+function holdsMail(task: Task): boolean {
+  return task instanceof SyncbackDraftTask && isHeld(scheduleOf(task.draft));
 }
 
 /** Guests wait for the letters about a meeting as others do for messages. */
