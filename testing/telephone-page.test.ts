@@ -131,6 +131,17 @@ it('opens the links of a letter', async () => {
   await (await opened).close();
 });
 
+it('shows the folders whole while mail is selected', async () => {
+  await page.goto(bed.site);
+  await row('notes.md').locator('.checkmark').tap();
+  const buttons = page.locator('.selection-bar .inner');
+  await buttons.waitFor();
+  await page.locator('.app-bar-nav-toggle').tap();
+  await buttons.waitFor({ state: 'hidden' });
+  await page.goBack();
+  await buttons.waitFor();
+});
+
 it('shows the attachment that somebody taps', async () => {
   await page.goto(bed.site);
   await row('notes.md').tap();
