@@ -54,12 +54,13 @@ const steps: readonly { readonly takesLong: boolean; readonly statements: readon
   {
     takesLong: false,
     statements: [
-      // Names are no English words, whose ends the search used to leave out.
-      'CREATE TEMP TABLE FormerSearch AS SELECT content_id, content FROM ContactSearch',
+      // Names are no English words, whose ends the search used to leave out. Address cards know the numbers of their rows.
+      'CREATE TEMP TABLE FormerSearch AS SELECT rowid AS number, content_id, content FROM ContactSearch',
       'DROP TABLE ContactSearch',
       `CREATE VIRTUAL TABLE ContactSearch
         USING fts5(tokenize = 'unicode61 remove_diacritics 2', content_id UNINDEXED, content)`,
-      'INSERT INTO ContactSearch (content_id, content) SELECT content_id, content FROM FormerSearch',
+      `INSERT INTO ContactSearch (rowid, content_id, content)
+        SELECT number, content_id, content FROM FormerSearch`,
       'DROP TABLE FormerSearch',
     ],
   },
