@@ -42,6 +42,7 @@ const HTML = {
   'boxes that scroll': `<style>p { overflow: scroll; position: relative; padding: 9em; font-size: 99px }</style>${'<p>WWWWWWWWWWWWWW'.repeat(4000)}`,
   'small capitals': `<div style="font-variant: small-caps">${'<b>word word '.repeat(9000)}`,
   'see-through words in each other': `<style>*:last-of-type { opacity: .5 } * { margin: 100%; aspect-ratio: 16/9 }</style>${`${'<span>a bbbb'.repeat(90)}${'</span>'.repeat(90)}`.repeat(20)}`,
+  'huge words': `<b style="font-size: 100lh"><textarea>${'word '.repeat(20)}</textarea>${'<div>word <li>word</li></div>'.repeat(1000)}`,
   'lists that scroll': '<select size=2><option>a<option>b<option>c</select>'.repeat(2400),
   ...Object.fromEntries(
     ['cid:', '\u2028', 'a{', ':is(', 'gradient(x ', 'var(--a,', '('].map(text => [
@@ -197,6 +198,22 @@ it('shows the rest of such a message, and of its attachments, when somebody asks
     return files.count();
   };
   await expect.poll(countAll, { timeout: 60_000 }).toBe(FILES);
+});
+
+it('scrolls huge words in the dark without a stop', async () => {
+  const setting = 'core.reading.emailRenderMode';
+  await page.evaluate(name => AppEnv.config.set(name, 'dark'), setting);
+  const before = await secondsOfWork();
+  await open('huge words');
+  const frame = page.locator('.message-iframe-container iframe');
+  await frame.contentFrame().getByText('The beginning').waitFor();
+  await frame.hover();
+  for (const distance of [9000, 9000, 90_000, -200_000]) {
+    await page.mouse.wheel(0, distance);
+    await page.waitForTimeout(300);
+  }
+  expect((await secondsOfWork()) - before).toBeLessThan(MOST_SECONDS);
+  await page.evaluate(name => AppEnv.config.set(name, 'theme'), setting);
 });
 
 it.each(['elements in elements', 'bold, slanted and underlined text'])(
