@@ -145,6 +145,21 @@ it('fills the window of the tasks at once', async () => {
   expect(await isFilled.jsonValue()).toEqual([true]);
 });
 
+it('shows at once all that stands above a message in a window of its own', async () => {
+  const options = { windowType: 'thread-popout', windowKey: 'thread-t' };
+  await send(main, 'new-window', options);
+  const popout = await client.window(options.windowKey);
+  const active = await popout.waitForFunction(
+    () =>
+      globalThis.AppEnv?.getWindowType() === 'thread-popout' &&
+      AppEnv.packages.getActivePackages().map(({ name }) => name),
+  );
+  const inOrder = ['message-autoload-images', 'events', 'unsubscribe'];
+  const names = (await active.jsonValue()) as string[];
+  expect(names.filter(name => inOrder.includes(name))).toEqual(inOrder);
+  await popout.close();
+});
+
 it('passes messages on between windows, but not back to their sender', async () => {
   await send(main, 'command', 'application:show-tasks');
   const tasks = await client.window('tasks');

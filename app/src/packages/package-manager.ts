@@ -65,7 +65,9 @@ export class PackageManager {
     const matching = this.getAvailablePackages().filter(
       ({ windowTypes }) => windowTypes[windowType] || windowTypes.all,
     );
-    for (const one of matching) {
+    // What two packages add to one place stands in the same order everywhere, also where the second one is not late.
+    const isNeverLate = ({ json }: Package) => Number(json.syncInit === true);
+    for (const one of matching.sort((each, next) => isNeverLate(next) - isNeverLate(each))) {
       if (one.startsWith(windowType)) this.activatePackage(one);
       else this.waiting.push(one);
     }
