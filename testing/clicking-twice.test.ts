@@ -153,16 +153,31 @@ it.each([
 });
 
 it('presses nothing below a file dialog with the second click on its button', async () => {
+  const ask = () =>
+    page.evaluate(() => void AppEnv.showSaveDialog({ defaultPath: 'Ash.eml' }, () => undefined));
   const presses = await page.evaluateHandle(() => {
-    void AppEnv.showSaveDialog({ defaultPath: 'Ash.eml' }, () => undefined);
     const pressed: EventTarget[] = [];
-    document.addEventListener('click', ({ target }) => void pressed.push(target!));
+    // Of the clicks in a letter the page hears no more than this.
+    window.addEventListener('mousedown', ({ target }) => void pressed.push(target!), true);
     return pressed;
   });
+  const pressed = () => presses.evaluate(({ length }) => length);
+  await ask();
   const chooser = await running.client.dialog('Save');
   await clickTwice(chooser.getByRole('button', { name: 'Cancel' }), 300);
   await setTimeout(1000);
-  expect(await presses.evaluate(({ length }) => length)).toBe(0);
+  expect(await pressed()).toBe(0);
+
+  // Where a key has closed it, the next click is one of its own.
+  await ask();
+  const closed = (await running.client.dialog('Save')).waitForEvent('close');
+  await input.movePointer(500, 400);
+  await input.pressKeys('Escape');
+  await closed;
+  await setTimeout(200);
+  await input.press();
+  await input.release();
+  await expect.poll(pressed).toBe(1);
 });
 
 it('has done nothing else by then', async () => {

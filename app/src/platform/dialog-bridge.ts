@@ -1,5 +1,4 @@
 import { hostOfWindow, isBrowser } from './current-platform';
-import { answered } from './dialog-presses';
 import type {
   MessageBoxAnswer,
   MessageBoxOptions,
@@ -25,10 +24,10 @@ const hostDialogs: DialogBridge = {
     // In a window that is out of sight the question would never be answered.
     return isVisible && !isMinimized
       ? showMessageBox(options)
-      : answered(askHost('dialog:message-box', options));
+      : askHost('dialog:message-box', options);
   },
-  showOpenDialog: options => answered(askHost('dialog:open', options, isPageDark())),
-  showSaveDialog: options => answered(askHost('dialog:save', options, isPageDark())),
+  showOpenDialog: options => askHost('dialog:open', options, isPageDark()),
+  showSaveDialog: options => askHost('dialog:save', options, isPageDark()),
 };
 
 const webDialogs: DialogBridge = {

@@ -1,6 +1,7 @@
 /** The page of a dialog window: shows what its load settings say, and passes on the decision. */
 import type { MessageBoxOptions } from '../../../app/src/platform/dialog-options';
 import { MessageBox } from '../../../app/src/platform/message-box';
+import { beganElsewhere } from '../../../app/src/platform/presses-elsewhere';
 import { dialogChannels, type DialogContent, type FileChooserContent } from '../dialog-channels';
 import { FileChooser } from './file-chooser';
 
@@ -9,6 +10,9 @@ const dialog = host.boot.loadSettings.dialog as DialogContent;
 document.documentElement.style.colorScheme = 'light dark';
 const words = dialog.kind === 'message-box' ? dialog.options.buttons : Object.values(dialog.texts);
 if (/[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(words?.join() ?? '')) document.dir = 'rtl';
+
+// Of a double click on "Cancel", the second half goes to the window below, which hears of the first one by this.
+window.addEventListener('mousedown', beganElsewhere, true);
 
 void (dialog.kind === 'message-box' ? showBox(dialog.options) : showChooser(dialog));
 

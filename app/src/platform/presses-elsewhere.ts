@@ -1,4 +1,4 @@
-import { isSoonAfter, type Place, type Press } from '../platform/double-clicks';
+import { isSoonAfter, type Place, type Press } from './double-clicks';
 
 interface PressElsewhere extends Place {
   /** In milliseconds since 1970: a busy window hears of it later, and must not take the next press for its half. */
