@@ -240,10 +240,15 @@ it('sends after a moment in which the message can be taken back', async () => {
 });
 
 it('keeps a message that is taken back when its moment has come, and the engine has yet to hear of it', async () => {
-  const { headerMessageId } = await written();
-  Actions.sendDraft(headerMessageId, { delay: 1 });
-  await eventually(() => expect(undoable).toHaveLength(1));
-  Actions.queueTasks([Object.assign(undoable[0]!.createUndoTask(), { isUndo: true })]);
+  const { session, headerMessageId } = await written();
+  const due = { expiration: new Date(Date.now() - 2000), isUndoSend: true };
+  session.changes.addPluginMetadata('send-later', due);
+  await session.changes.commit();
+  Actions.composerWindowSentDraft(headerMessageId);
+  const value = { expiration: null, isUndoSend: true };
+  const model = session.draft()!;
+  const undo = modules.SyncbackMetadataTask.forSaving({ model, pluginId: 'send-later', value });
+  Actions.queueTasks([Object.assign(undo, { isUndo: true })]);
   bed.tasks.length = 0;
   Actions.sendDraft(headerMessageId, { delay: 0 });
   await new Promise(resolve => setTimeout(resolve, 300));
