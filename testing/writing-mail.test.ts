@@ -154,9 +154,8 @@ it('lets people take back what they have just sent', async () => {
   const page = await answer('Picnic');
   await page.keyboard.type('No, thank you!');
   await page.keyboard.down('Control');
-  await page.keyboard.press('Enter');
-  // Too early for the notice, these must not go to the text, which is still there.
-  await page.keyboard.press('z');
+  // Too early for the notice, the next keys must not go to the text, which is still there.
+  await Promise.all(['Enter', 'z'].map(key => page.keyboard.press(key)));
   await page.keyboard.up('Control');
   await page.keyboard.press('7');
   await page.getByText('Undo', { exact: true }).click();
