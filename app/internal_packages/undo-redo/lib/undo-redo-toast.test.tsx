@@ -148,22 +148,6 @@ it('does not offer to take back a message that has gone, wherever the pointer is
   expect(text()).toBe('');
 });
 
-it('offers back what was sent before it was there, for as long as that can be taken back', async () => {
-  const value = { expiration: 1_000_000_005, isUndoSend: true };
-  show({ description: '', tasks: [new SyncbackMetadataTask('draft', value)] });
-  const begin = () => {
-    removeRendered();
-    const { container } = render(<UndoRedoToast />);
-    text = () => container.querySelector('.content:not(.leaving)')?.textContent ?? '';
-  };
-  begin();
-  expect(text()).toContain('Undo');
-  await pass(5100);
-  expect(text()).toBe('');
-  begin();
-  expect(text()).toBe('');
-});
-
 it('counts down to the moment of sending, and sends at once when asked to', async () => {
   const value = { expiration: 1_000_000_006, isUndoSend: true };
   show({ description: '', tasks: [new SyncbackMetadataTask('draft', value)] });

@@ -19,9 +19,7 @@ const AFTER_FOCUS_MS = 300;
 /** Says for a moment what has just been done, and takes it back. */
 export function UndoRedoToast() {
   // Another object for each notice: doing the same once more shows the toast for its full time again.
-  const [{ block }, setShown] = useState<{ readonly block: UndoBlock | null }>(() => ({
-    block: sentBefore(),
-  }));
+  const [{ block }, setShown] = useState<{ readonly block: UndoBlock | null }>({ block: null });
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const hold = () => clearTimeout(timer.current);
   const hideLater = (shown: UndoBlock | null) => {
@@ -30,7 +28,6 @@ export function UndoRedoToast() {
       timer.current = setTimeout(() => setShown({ block: null }), getDisplayDuration(shown));
   };
   useEffect(() => {
-    hideLater(block);
     const stopListening = UndoRedoStore.listen(() => {
       const next = UndoRedoStore.getMostRecent();
       setShown({ block: next });
@@ -64,13 +61,6 @@ export function UndoRedoToast() {
       <UndoneNote />
     </div>
   );
-}
-/** A message that left before this notice was there, which comes some time after the window. */
-function sentBefore(): UndoBlock | null {
-  const recent = UndoRedoStore.getMostRecent();
-  const canBeTakenBack =
-    recent !== null && isUndoSend(recent) && getUndoSendExpiration(recent) > Date.now();
-  return canBeTakenBack ? recent : null;
 }
 UndoRedoToast.displayName = 'UndoRedoToast';
 UndoRedoToast.containerRequired = false;
