@@ -6,6 +6,7 @@ import { promisify } from 'node:util';
 import { simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { DOUBLE_CLICK_MS } from '../app/src/platform/double-clicks';
 import { attachToClient, killChromium, spawnClient, type ClientWindows } from './client';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
@@ -98,6 +99,8 @@ async function tellOfFocus(page: Page) {
 }
 
 async function discard(composer: Page): Promise<void> {
+  // Sooner after another window's draft was deleted at that place, it would be the second half of a double click.
+  await pause(DOUBLE_CLICK_MS);
   const closed = composer.waitForEvent('close');
   await composer.getByTitle('Delete Draft').click();
   await closed;
