@@ -80,6 +80,23 @@ it.each(['qz-invert', 'qz-turned'])(
   },
 );
 
+it.each([
+  ['stands beside its page', '<table align="left" height="30000">'],
+  ['is longer than its box', '<div style="height: 100px"><table height="30000">'],
+])('shows the end of a newsletter that %s', async (_manner, beginning) => {
+  const shown = await opened.page.evaluate(beginning => {
+    document.body.className = 'qz-invert';
+    document.body.innerHTML = `<style>${tested.DARK_RULES}</style>${beginning}<tr><td valign="bottom"><p>End`;
+    const end = document.querySelector('p')!;
+    end.scrollIntoView();
+    const { x, y } = end.getBoundingClientRect();
+    const found = document.elementFromPoint(x + 5, y + 5);
+    document.body.className = '';
+    return found === end;
+  }, beginning);
+  expect(shown).toBe(true);
+});
+
 it('turns only the white letter on a dark page', async () => {
   const logo = '<img alt="Hats" style="background: #ddd">';
   const letters = `${logo}${table('white')}<div style="background: #222">${table('#eee')}</div>`;

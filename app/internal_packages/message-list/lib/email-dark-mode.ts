@@ -19,13 +19,13 @@ export const LINKS_ON_WHITE = linksIn('#2b4acb');
 
 /**
  * What the strategies do. White turned round is black; blended with the surface below, the message has
- * no edges in the window. Far outside of it nothing is drawn: together with the blending, a few huge elements
- * would hold up the window at each step of scrolling. A colour that the message gives its links holds, also when
+ * no edges in the window. Far beside it nothing is drawn: together with the blending, a few huge elements
+ * would hold up the window at each step of scrolling. Below it, much of a newsletter can lie. A colour that the message gives its links holds, also when
  * only its style sheet does: the words on its buttons would vanish otherwise.
  */
 export const DARK_RULES = `
 html:has(> body:is(.qz-invert, .qz-native-dark, .qz-plain-dark)) { background: var(--surface) !important; }
-body.qz-invert { filter: invert(1) hue-rotate(180deg); color: #111; color-scheme: light; mix-blend-mode: screen; clip-path: inset(-9999px); }
+body.qz-invert { filter: invert(1) hue-rotate(180deg); color: #111; color-scheme: light; mix-blend-mode: screen; clip-path: inset(-9999px -9999px -9999999px); }
 :where(.qz-invert) { ${LINKS_ON_WHITE} }
 body.qz-invert img, body.qz-invert video { filter: invert(1) hue-rotate(180deg); }
 body.qz-native-dark, body.qz-plain-dark { color: #e8e8e8; color-scheme: dark; }
