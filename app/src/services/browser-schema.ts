@@ -13,6 +13,11 @@ const META_TABLE = 'CREATE TABLE IF NOT EXISTS _quenby_meta (key TEXT PRIMARY KE
 const TABLES_KEY = 'tables';
 const ACCESS_KEY = 'access';
 
+const BETWEEN = ';\n';
+
+/** What these hold is written anew from the contacts and events that are here. */
+const REFILLED = /^CREATE VIRTUAL TABLE IF NOT EXISTS `(ContactSearch|EventSearch)`/;
+
 /** Those of the search come first, since they take tables of their own along. */
 const EXISTING_TABLES = `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'
   ORDER BY sql LIKE 'CREATE VIRTUAL%' DESC`;
@@ -44,24 +49,35 @@ export function browserSchemaStatements(): readonly string[] {
 
 /**
  * A replica of another build may have other columns. It is emptied then, and the mail comes anew: without
- * the notes on how far it has come, each account begins with a snapshot.
+ * the notes on how far it has come, each account begins with a snapshot. Where only people or events are found
+ * in another way, the mail stays.
  */
 export async function ensureBrowserSchema(replica: BrowserDatabase): Promise<void> {
   const statements = browserSchemaStatements();
   const isTable = (statement: string) => statement.includes(' TABLE ');
-  const tables = statements.filter(isTable).join(';\n');
-  const access = statements.filter(statement => !isTable(statement)).join(';\n');
-  const isCurrent = (await readNote(replica, TABLES_KEY)) === tables;
+  const tables = statements.filter(isTable);
+  const access = statements.filter(statement => !isTable(statement)).join(BETWEEN);
+  const former = (await readNote(replica, TABLES_KEY))?.split(BETWEEN) ?? [];
+  const changed = [
+    ...former.filter(table => !tables.includes(table)),
+    ...tables.filter(table => !former.includes(table)),
+  ];
   // On a full disk nothing can be written, and the mail that is here shall be readable all the same.
-  if (isCurrent && (await readNote(replica, ACCESS_KEY)) === access) return;
-  const drafts = isCurrent ? [] : await statementsForKeptDrafts(replica);
-  const outdated = isCurrent ? [] : await replica.all(EXISTING_TABLES);
+  if (changed.length === 0 && (await readNote(replica, ACCESS_KEY)) === access) return;
+  const keepsMail = changed.every(table => REFILLED.test(table));
+  const drafts = keepsMail ? [] : await statementsForKeptDrafts(replica);
+  const outdated = keepsMail
+    ? changed.map(table => ({ name: REFILLED.exec(table)![1] }))
+    : await replica.all(EXISTING_TABLES);
   const removals = outdated.map(({ name }) => `DROP TABLE IF EXISTS \`${name}\``);
   // Each by itself would wait for the disk, and the drafts could get lost between them. Nobody else writes
   // yet, and the queue may hold what a former replica never answers.
   await inTransaction(replica, async () => {
-    await replica.exec([...removals, ...statements].join(';\n'));
-    const notes = [noteStatement(TABLES_KEY, tables), noteStatement(ACCESS_KEY, access)];
+    await replica.exec([...removals, ...statements].join(BETWEEN));
+    const notes = [
+      noteStatement(TABLES_KEY, tables.join(BETWEEN)),
+      noteStatement(ACCESS_KEY, access),
+    ];
     await replica.batch([...drafts, ...notes]);
   });
 }

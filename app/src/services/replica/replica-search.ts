@@ -195,11 +195,13 @@ export const outdateStatement = (accountId: string): Statement => ({
 });
 
 /**
- * Makes all of an account findable that was stored without that, the newest mail first. What is done
+ * Makes all of an account findable that was stored without that, of its mail the newest first. What is done
  * already stays done when the page goes in the middle.
  */
 export async function rebuildSearchIndex(webDb: BrowserDatabase, accountId: string): Promise<void> {
   try {
+    // They are few, and whoever writes a letter looks for people.
+    for (const modelClass of Object.keys(OTHERS)) await indexAll(webDb, accountId, modelClass);
     for (;;) {
       const rows = await webDb.all(
         `SELECT id FROM Thread LEFT JOIN EngineSearchRow ON threadId = id
@@ -215,7 +217,6 @@ export async function rebuildSearchIndex(webDb: BrowserDatabase, accountId: stri
         );
       }
     }
-    for (const modelClass of Object.keys(OTHERS)) await indexAll(webDb, accountId, modelClass);
   } catch (error) {
     console.error('[browser-writer] search index rebuild failed:', (error as Error).message);
     throw error;
