@@ -39,7 +39,7 @@ const REFUSED = new RegExp(
     'display\\s*:.*(?:grid|box|caption|ruby|math)|position\\s*:.*(?:fixed|sticky)|content\\s*:.*(?:.{20}|quote)',
     '(?:min|max)-.*content|(?:min-|width|height|padding|margin|font|letter|word).*:.*(?<![-.\\d])\\d{5}',
     '[-\\w]+-shadow\\s*:.*(?:(?:[5-9]\\d|\\d{3})(?:\\.\\d*)?px|(?:\\d\\d(?:\\.\\d*)?px.*){5}|\\d(?:[cmr]?m|r?em|in|p[ct]|v\\w+|ex|ch|q)\\b|calc|min|max|clamp)',
-    'border(?!.*radius)[-\\w]*\\s*:.*(?:(?<![-.#\\w])\\d{4}|\\d\\d(?:\\.\\d*)?(?:[cm]m|r?em|r?lh|in|v\\w+|ex|ch|q)\\b|calc)',
+    'border(?!.*radius)[-\\w]*\\s*:.*(?:(?<![-.#\\w])\\d{4}|(?<!\\.\\d*)\\d\\d(?:\\.\\d*)?(?:[cm]m|r?em|r?lh|in|v\\w+|ex|ch|q)\\b|calc)',
     'text-decoration[-\\w]*\\s*:.*wavy|-webkit-text-stroke-width\\s*:.*[1-9(hem]',
   ].join('|')})`,
   'is',
