@@ -178,6 +178,10 @@ it('changes rules in the preferences', async () => {
   expect(await names()).toEqual([...untitled, 'ben@example.org + LUNCH', 'Newsletters']);
   await page.keyboard.press('u'); // leads back from mail alone
   const value = () => page.locator('.rule-details').getByRole('textbox', { name: 'From' });
+  // What is said of the rule by and by leaves its fields below the pointer.
+  const place = await value().boundingBox();
+  await page.locator('.rule-state').waitFor();
+  expect(await value().boundingBox()).toEqual(place);
   await value().pressSequentially('news@');
   await list().locator('.list-item').first().click();
   await list().getByRole('button', { name: 'Delete' }).click();

@@ -58,19 +58,6 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
       <h2>
         {Platform.isBrowser() ? localized('Quenby rules') : localized('In Quenby on this computer')}
       </h2>
-      <p className="platform-note">
-        {Platform.isBrowser()
-          ? localized(
-              'Rules are published to your Kestova mail server and filter mail as it arrives — even when Quenby is closed. Rules the server cannot express run here while Quenby is open.',
-            )
-          : runsOnServer
-            ? localized(
-                'Rules are published to your mail server and filter mail as it arrives — even when Quenby is closed. Rules the server cannot express run here while Quenby is open.',
-              )
-            : localized(
-                'These rules run only in Quenby on this computer, and only while it is open.',
-              )}
-      </p>
       {rules.length === 0 ? (
         <div className="no-rules">
           <PreferencesIcon tabId="Mail Rules" size={48} />
@@ -99,6 +86,20 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
           )}
         </div>
       )}
+      {/* Longer once the server has a rule, which must not move the fields of the next. */}
+      <p className="platform-note">
+        {Platform.isBrowser()
+          ? localized(
+              'Rules are published to your Kestova mail server and filter mail as it arrives — even when Quenby is closed. Rules the server cannot express run here while Quenby is open.',
+            )
+          : runsOnServer
+            ? localized(
+                'Rules are published to your mail server and filter mail as it arrives — even when Quenby is closed. Rules the server cannot express run here while Quenby is open.',
+              )
+            : localized(
+                'These rules run only in Quenby on this computer, and only while it is open.',
+              )}
+      </p>
       <InboxProcessing accountId={accountId} />
       <p className="platform-note">
         {localized(

@@ -23,7 +23,7 @@ export function RuleDetails({ rule }: { readonly rule: MailRule }) {
   const actionTemplates = useMemo(() => ActionTemplatesForAccount(account), [accountId]);
   return (
     <ScrollRegion className="rule-details" onBlur={commit}>
-      <RuleState rule={rule} />
+      {rule.disabled && <DisabledNotice rule={rule} />}
       <p className="condition-mode">
         {localizedReactFragment(
           'If %@ of the following conditions are met:',
@@ -51,6 +51,8 @@ export function RuleDetails({ rule }: { readonly rule: MailRule }) {
         templates={actionTemplates}
         onChange={changed => change({ actions: changed })}
       />
+      {/* It comes and goes while the rule is written. Above, it would move the fields away from the pointer. */}
+      {!rule.disabled && <PlaceNotice rule={rule} />}
     </ScrollRegion>
   );
 }
@@ -86,24 +88,25 @@ function useChanges(rule: MailRule) {
   return { changed: { ...rule, ...typed.current }, change, commit };
 }
 
-/** Whether the rule works, and where. */
-function RuleState({ rule: { id, accountId, disabled, disabledReason } }: { rule: MailRule }) {
-  if (disabled) {
-    const enable = () => Actions.updateMailRule(id, { disabled: false, disabledReason: null });
-    return (
-      <div className="rule-state is-disabled">
-        <button className="btn btn-small" onClick={enable}>
-          {localized('Enable')}
-        </button>
-        <div>
-          {localized(
-            'This rule has been disabled. Make sure the actions below are valid and re-enable the rule.',
-          )}
-          {disabledReason && <div dir="auto">({disabledReason})</div>}
-        </div>
+function DisabledNotice({ rule: { id, disabledReason } }: { readonly rule: MailRule }) {
+  const enable = () => Actions.updateMailRule(id, { disabled: false, disabledReason: null });
+  return (
+    <div className="rule-state is-disabled">
+      <button className="btn btn-small" onClick={enable}>
+        {localized('Enable')}
+      </button>
+      <div>
+        {localized(
+          'This rule has been disabled. Make sure the actions below are valid and re-enable the rule.',
+        )}
+        {disabledReason && <div dir="auto">({disabledReason})</div>}
       </div>
-    );
-  }
+    </div>
+  );
+}
+
+/** Where the rule runs. */
+function PlaceNotice({ rule: { id, accountId } }: { readonly rule: MailRule }) {
   const status = sieveStatusForAccount(accountId);
   if (status?.serverRuleIds.has(id)) {
     return (
