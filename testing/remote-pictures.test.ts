@@ -122,6 +122,12 @@ async function open(subject: string, text = 'Everything must go'): Promise<Frame
   return message;
 }
 
+/** Opens the conversation in view in a window of its own. */
+async function popOut(): Promise<Page> {
+  await page.getByTitle('Popout thread').click();
+  return running.client.page(url => (url.searchParams.get('window') ?? '').startsWith('thread-'));
+}
+
 const isLoaded = (image: HTMLImageElement | SVGElement) =>
   (image as HTMLImageElement).naturalWidth > 0;
 
@@ -208,6 +214,10 @@ it('loads the pictures of one message when they are wanted', async () => {
   await showImages().first().click();
   await expect.poll(() => requests).toEqual(expect.arrayContaining(['/img', '/table', '/cell']));
   expect(await showImages().count()).toBe(0);
+  const popped = await popOut();
+  const offer = popped.frameLocator('.message-iframe-container iframe');
+  await expect.poll(() => offer.locator('img').first().evaluate(isLoaded)).toBe(true);
+  await popped.close();
   await open('Second offer');
   expect(requests.filter(path => path.startsWith('/second'))).toEqual([]);
 });
@@ -296,10 +306,7 @@ it('does not take the person for the reader of what they have sent, in no window
   const setting = 'core.reading.autoloadImages';
   await page.evaluate(name => AppEnv.config.set(name, true), setting);
   await open('Did you get it', 'Yes?');
-  await page.getByTitle('Popout thread').click();
-  const popped = await running.client.page(url =>
-    (url.searchParams.get('window') ?? '').startsWith('thread-'),
-  );
+  const popped = await popOut();
   await popped.frameLocator('.message-iframe-container iframe').getByText('Yes?').waitFor();
   await popped.waitForTimeout(500);
   expect(requests.filter(path => path.startsWith('/read'))).toEqual([]);

@@ -1,5 +1,6 @@
 import { CategoryStore, MessageBodyProcessor, type Message } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
+import { AllowedMessages } from './allowed-messages';
 import { areSendersStored, mailboxOf, storeSender, storedSenders } from './allowed-senders';
 import { permanentlyEnableImages, temporarilyEnableImages } from './autoload-images-actions';
 import {
@@ -19,8 +20,7 @@ const MOST_UNASKED = 200;
  */
 class AutoloadImagesStoreClass extends QuenbyStore {
   private readonly senders = new Set<string>();
-  /** By id. */
-  private readonly messages = new Set<string>();
+  private readonly messages = new AllowedMessages(() => this.showAnew());
 
   constructor() {
     super();
