@@ -25,16 +25,14 @@ export function ThreadListEventModule({ file, message }: ThreadListEventModulePr
   const own = invitation?.method === 'request' ? invitationTo(message.accountId, invitation) : null;
   return (
     <div className="thread-event-module" onClick={event => event.stopPropagation()}>
-      <div className="thread-event-texts">
-        <div className="thread-event-time">
-          {invitation ? timeOf(invitation) : localized('Calendar invitation')}
-        </div>
-        {conflicts !== null && (
-          <div className={`thread-event-conflicts ${conflicts > 0 ? 'warning' : ''}`}>
-            {conflictText(conflicts)}
-          </div>
-        )}
+      <div className="thread-event-time">
+        {invitation ? timeOf(invitation) : localized('Calendar invitation')}
       </div>
+      {conflicts !== null && (
+        <div className={`thread-event-conflicts ${conflicts > 0 ? 'warning' : ''}`}>
+          {conflictText(conflicts)}
+        </div>
+      )}
       {own && <InviteAnswers message={message} invitation={own} />}
     </div>
   );
