@@ -2,6 +2,7 @@ import {
   Actions,
   FocusedPerspectiveStore,
   Platform,
+  WorkspaceStore,
   closeByGoingBack,
   localized,
 } from 'quenby-exports';
@@ -86,6 +87,11 @@ export function ThreadListHeaderBar() {
     () => FocusedPerspectiveStore.current().name ?? localized('Threads'),
   );
   const selectionCount = useSelectionCount();
+  // Beside a conversation the toolbar is that one's, and on telephones it has room for its buttons alone.
+  const isToldByToolbar = useStores(
+    [WorkspaceStore],
+    () => WorkspaceStore.layoutMode() === 'list' && !WorkspaceStore.isCompactLayout(),
+  );
   const [menu, setMenu] = useState<MenuName | null>(null);
   const bar = useRef<HTMLDivElement>(null);
   const choices = useRef<HTMLDivElement>(null);
@@ -125,7 +131,7 @@ export function ThreadListHeaderBar() {
       <Glyph size={16} />
     </HeaderButton>
   );
-  const isSelecting = selectionCount > 1;
+  const isSelecting = selectionCount > 1 && !isToldByToolbar;
   return (
     <div
       ref={bar}
