@@ -27,6 +27,21 @@ it('explains a control until it is understood', async () => {
   await dot().waitFor();
   expect(await dot().count()).toBe(1);
 
+  // The buttons for selected mail come in its place, and must not be taken for it.
+  const isUncovered = () =>
+    dot().evaluate((element: HTMLElement) => {
+      element.style.pointerEvents = 'auto';
+      const { x, y } = element.getBoundingClientRect();
+      const isOnTop = document.elementFromPoint(x + 6, y + 6) === element;
+      element.style.pointerEvents = '';
+      return isOnTop;
+    });
+  expect(await isUncovered()).toBe(true);
+  await page.locator('.thread-list .checkmark').first().click();
+  await expect.poll(isUncovered).toBe(false);
+  await page.getByText('Clear Selection').click();
+  await expect.poll(isUncovered).toBe(true);
+
   const toolbar = page.locator('.sheet-toolbar');
   await toolbar.evaluate(element => (element.style.display = 'none'));
   await page.evaluate(() => window.dispatchEvent(new Event('resize')));

@@ -69,7 +69,11 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
     const showsPlaceholder = !focused && query === '';
     const showsList = focused && suggestions.length > 0;
     return (
-      <KeyCommandsRegion className="thread-search-bar" globalHandlers={this.commands}>
+      <KeyCommandsRegion
+        className="thread-search-bar"
+        data-tooltips-anchor
+        globalHandlers={this.commands}
+      >
         <div
           className={showsPlaceholder ? 'search-box showing-placeholder' : 'search-box'}
           role="combobox"
@@ -122,6 +126,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
           )}
         </div>
         <SortMenu />
+        <div className="tooltips-container" />
       </KeyCommandsRegion>
     );
   }
