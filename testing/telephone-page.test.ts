@@ -96,6 +96,7 @@ it('enlarges whatever two fingers are on, and lets one finger move about in it',
   await page.getByRole('toolbar', { name: 'Reply' }).getByRole('button').first().tap();
   const text = page.locator('.quenby-composer-overlay [data-slate-editor]');
   await text.waitFor();
+  await page.getByRole('region', { name: 'Re: Newsletter' }).waitFor();
   const { height } = (await text.boundingBox())!;
   await enlarge(400);
   expect(await scale()).toBeGreaterThan(1.5);

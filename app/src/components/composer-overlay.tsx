@@ -8,6 +8,7 @@ import {
 } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Actions, type ComposerOptions } from '../flux/actions';
+import { DraftStore } from '../flux/stores/draft-store';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
 import { isRTL, localized } from '../intl';
 import { closeByGoingBack } from '../platform/back-button';
@@ -89,6 +90,7 @@ function Overlay({ headerMessageId, caret, Composer, close }: OverlayProps) {
   const layout = isCompact ? 'compact' : isExpanded ? 'expanded' : 'docked';
   useEffect(() => setPlace({}), [layout]);
   useCloseWithDraft(headerMessageId, close);
+  const title = useSubject(headerMessageId).trim() || localized('New Message');
 
   const move = (event: PointerEvent<HTMLElement>) => {
     if (layout === 'docked')
@@ -130,13 +132,13 @@ function Overlay({ headerMessageId, caret, Composer, close }: OverlayProps) {
     <section
       ref={box}
       className={`quenby-composer-overlay ${layout}`}
-      aria-label={localized('New Message')}
+      aria-label={title}
       dir={isRTL ? 'rtl' : undefined}
       style={layout === 'docked' ? place : undefined}
       onKeyDown={leaveByEscape}
     >
       <header className="composer-overlay-header" onPointerDown={move}>
-        <span>{localized('New Message')}</span>
+        <span dir="auto">{title}</span>
         <button
           className="composer-overlay-expand"
           title={expandLabel}
@@ -167,6 +169,28 @@ function Overlay({ headerMessageId, caret, Composer, close }: OverlayProps) {
       {layout === 'docked' && <div className="composer-overlay-grip" onPointerDown={resize} />}
     </section>
   );
+}
+
+/** Empty until the draft has been read. */
+function useSubject(headerMessageId: string): string {
+  const [subject, setSubject] = useState('');
+  useEffect(() => {
+    let stop: (() => void) | undefined;
+    let isOpen = true;
+    const follow = async () => {
+      const session = await DraftStore.sessionForClientId(headerMessageId);
+      if (!isOpen) return;
+      const show = () => setSubject(session.draft()?.subject ?? '');
+      show();
+      stop = session.listen(show);
+    };
+    follow().catch(error => AppEnv.reportError(error));
+    return () => {
+      isOpen = false;
+      stop?.();
+    };
+  }, [headerMessageId]);
+  return subject;
 }
 
 /** Once it is sent or deleted, there is nothing left to write. */
