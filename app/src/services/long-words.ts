@@ -1,14 +1,16 @@
 /** Longer than any address, and short enough to be measured at once. */
 const LONGEST_WORD = 2500;
 /** For a text that is made of long words, which may stand in a column as narrow as a letter. */
-const LONGEST_OF_MANY = 300;
+const SHORTEST_PIECE = 300;
 const MOST_LETTERS = 10_000;
+/** For each line, the browser looks at the rest of the piece. */
+const MOST_LOOKS = 15_000_000;
 
 const WITHOUT_LINES = 'style, textarea, title';
 
 /** Lines end anywhere between the signs of the Far East. */
 const LONG_WORDS = new RegExp(
-  String.raw`(?<![^\s\u2e80-\uffff])[^\s\u2e80-\uffff]{${LONGEST_OF_MANY},}`,
+  String.raw`(?<![^\s\u2e80-\uffff])[^\s\u2e80-\uffff]{${SHORTEST_PIECE},}`,
   'g',
 );
 
@@ -34,7 +36,10 @@ export function partLongWords(body: Element): void {
     words += (node as Text).data;
   }
   const letters = (words.match(LONG_WORDS) ?? []).reduce((sum, word) => sum + word.length, 0);
-  const longest = letters > MOST_LETTERS ? LONGEST_OF_MANY : LONGEST_WORD;
+  const longest =
+    letters > MOST_LETTERS
+      ? Math.max(SHORTEST_PIECE, Math.floor(MOST_LOOKS / letters))
+      : LONGEST_WORD;
   let length = 0;
   for (const text of pieces) length = text ? partText(text, length, longest) : 0;
 }
@@ -46,7 +51,8 @@ function partText(whole: Text, before: number, longest: number): number {
   let length = before;
   for (const { 0: piece, index } of whole.data.matchAll(piecesOf(longest))) {
     length = piece.trim() ? length + piece.length : 0;
-    if (length <= longest) continue;
+    // With its last accents, a piece that begins the word may be longer: before it, a line can end already.
+    if (length <= longest || length === piece.length) continue;
     text = text.splitText(index - start);
     text.before(text.ownerDocument.createElement('wbr'));
     start = index;
