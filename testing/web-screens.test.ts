@@ -378,6 +378,21 @@ it.each([COMPUTER, TELEPHONE])(
   },
 );
 
+it('leaves the list below the pointer when mail is selected in it', async () => {
+  const page = await openAt(COMPUTER);
+  const layOut = (mode: string) =>
+    page.evaluate(name => AppEnv.commands.dispatch(`navigation:${name}-mode-off`), mode);
+  await layOut('list');
+  const papers = row(page, 'Papers');
+  await papers.locator('.checkmark').waitFor();
+  const place = await papers.boundingBox();
+  await papers.locator('.checkmark').click();
+  await page.locator('.selection-bar').getByText('1 thread selected').waitFor();
+  expect(await papers.boundingBox()).toEqual(place);
+  await page.getByText('Clear Selection').click();
+  await layOut('split');
+});
+
 it('opens help in a tab of its own', async () => {
   const page = await openAt(COMPUTER);
   await page.getByRole('searchbox').click();
