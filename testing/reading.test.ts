@@ -381,7 +381,10 @@ it('tells all hours anew when the computer has come to another time zone', async
     page.evaluate(name => AppEnv.commands.dispatch(`navigation:${name}-mode-off`), mode);
   await layOut('split');
   await open('Come and plan');
-  await page.locator('.thread-event-time', { hasText: '01/05/2027' }).waitFor();
+  const time = page.locator('.thread-event-time', { hasText: '01/05/2027' });
+  await time.waitFor();
+  // To its end, in a list of the usual width.
+  expect(await time.evaluate(element => element.scrollWidth - element.clientWidth)).toBe(0);
   const hours = (): Promise<readonly string[]> =>
     page.evaluate(() => document.body.innerText.match(/.*\b\d{1,2}:\d\d.*/g) ?? []);
   const before = await hours();
