@@ -234,12 +234,14 @@ it('lays a forwarded message out once, not at each key above it', async () => {
   await page.getByText('Made of a word of many pages', { exact: true }).first().click();
   const message = page.frameLocator('.message-iframe-container iframe');
   await message.getByText('The beginning').first().waitFor();
+  const atFirst = await secondsOfWork();
   await page.evaluate(() => AppEnv.commands.dispatch('core:forward'));
   const text = page.locator('.composer-inner-wrap [data-slate-editor]').last();
   await text.getByText('The beginning').waitFor();
   await text.focus();
   await page.waitForTimeout(1000);
   const before = await secondsOfWork();
+  expect(before - atFirst).toBeLessThan(MOST_SECONDS);
   await page.keyboard.type('a');
   // Until the marks of misspelled words come back.
   await page.waitForTimeout(2000);

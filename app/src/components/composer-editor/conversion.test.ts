@@ -97,6 +97,16 @@ it.each(['<blockquote>', '<div class="gmail_quote">'])(
   },
 );
 
+it('keeps a quoted word of many pages in one piece, with the places where its lines can end', () => {
+  const words = `${'กำ'.repeat(150)}<wbr>`.repeat(100);
+  const hidden = words.replaceAll('<wbr>', '<wbr style="display: none">');
+  const written = rewritten(`b<blockquote>${hidden}</blockquote>`);
+  expect(written).toContain(words);
+  expect(rewritten(written)).toBe(written);
+  const lines = 'ann@example.org<br>'.repeat(2000);
+  expect(rewritten(`<blockquote>${lines}</blockquote>`)).toContain('org</div><div>ann');
+});
+
 it.each([
   ['<b>a <i>x</i></b>', '<strong>a </strong><strong><em>x</em></strong>'],
   ['<b><b>x</b></b>', '<strong>x</strong>'],

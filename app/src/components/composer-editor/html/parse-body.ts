@@ -16,6 +16,8 @@ export function parseBody(html: string, isKept: (element: Element) => boolean): 
   giveUsualNames(body);
   const all = (selector: string) => [...body.querySelectorAll<HTMLElement>(selector)];
   for (const element of all('meta, script, style, title')) element.remove();
+  // Mail can hide the places where its long words can end.
+  for (const end of all('wbr[style]')) end.removeAttribute('style');
   for (const element of all('[style]')) if (element.style.display === 'none') element.remove();
   for (const image of all('img')) if (isOnePixel(image)) image.remove();
   for (const quote of all('blockquote, .gmail_quote')) if (isEndless(quote)) keepInOnePiece(quote);
@@ -42,11 +44,34 @@ const DEEPEST_LEVEL = 250;
 /** More than anybody would edit in a quote. The editor would take minutes to draw some ten thousand lines more. */
 const MOST_QUOTED = 10_000;
 
+/** An editor has no place for the elements that let lines end in words of many pages. */
+const LONGEST_WORD = 15_000;
+
 function isEndless(quote: HTMLElement): boolean {
-  if (quote.getElementsByTagName('*').length <= MOST_QUOTED) return false;
   if (quote.parentElement!.closest('blockquote, .gmail_quote')) return false;
+  if (hasEndlessWord(quote)) return true;
+  if (quote.getElementsByTagName('*').length <= MOST_QUOTED) return false;
   // Otherwise each time that the draft is opened would add a piece around the last one.
   return quote.querySelectorAll(`:not(.${PAGE_CLASS} *, table *)`).length > MOST_QUOTED;
+}
+
+function hasEndlessWord(quote: HTMLElement): boolean {
+  if (quote.textContent.length <= LONGEST_WORD) return false;
+  let text = '';
+  const read = (parent: Element) => {
+    for (const node of parent.childNodes) {
+      if (node.nodeType === 3) text += node.nodeValue!;
+      if (node.nodeType !== 1) continue;
+      const element = node as Element;
+      const isLineEnd = element.localName === 'br' || isBlockLevel(element);
+      if (isLineEnd) text += ' ';
+      if (!element.matches(`.${PAGE_CLASS}, table`)) read(element);
+      if (isLineEnd) text += ' ';
+    }
+  };
+  read(quote);
+  // Lines end anywhere between the signs of the Far East.
+  return text.split(/[\s\u2e80-\uffff]+/).some(word => word.length > LONGEST_WORD);
 }
 
 /** As the quote of a whole page is kept. */
