@@ -78,12 +78,14 @@ describe('a message box in a browser', () => {
     expect(box).toHaveBeenLastCalledWith('Sure?\n\nReally?');
   });
 
-  it('is one of ours where the browser could not offer all answers', async () => {
+  it.each([
+    ['could not offer all answers', ['This occurrence only', 'All occurrences', 'Cancel']],
+    ['would take the next blank of a text for an answer', ['Send Anyway', 'Cancel']],
+  ])('is one of ours where the browser’s %s', async (_fault, buttons) => {
     const answer = { response: 1, checkboxChecked: false };
     vi.doMock('./platform/message-box', () => ({ showMessageBox: async () => answer }));
     const { dialogBridge } = await loadIn('browser');
-    const buttons = ['This occurrence only', 'All occurrences', 'Cancel'];
-    expect(await dialogBridge.showMessageBox({ message: 'Move?', buttons, cancelId: 2 })).toBe(
+    expect(await dialogBridge.showMessageBox({ message: 'Sure?', buttons, cancelId: 1 })).toBe(
       answer,
     );
     vi.doUnmock('./platform/message-box');

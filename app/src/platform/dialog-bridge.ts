@@ -32,8 +32,8 @@ const hostDialogs: DialogBridge = {
 
 const webDialogs: DialogBridge = {
   async showMessageBox(options) {
-    // Of three answers the browser's own box would leave one out.
-    if (options.buttons.length > 2) return showMessageBox(options);
+    // The browser's own box knows two answers at most, and the next blank of whoever types on would be one.
+    if (options.buttons.length > 1) return showMessageBox(options);
     return { response: browserMessageBoxSync(options), checkboxChecked: false };
   },
   showOpenDialog: () => noBrowserForm('showOpenDialog'),
