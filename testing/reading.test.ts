@@ -196,7 +196,7 @@ it('shows one of its people beside the conversation, or the coming days', async 
   await expect.poll(chosen).toBe('Ann Lee');
 
   await page.getByRole('button', { name: 'Calendar', exact: true }).click();
-  expect(await page.getByText('No events').count()).toBe(14);
+  await expect.poll(() => page.getByText('No events').count()).toBe(14);
   await page.getByRole('button', { name: 'Hide Sidebar' }).click();
   await page.getByText('No events').first().waitFor({ state: 'detached' });
   // Sooner it would be the second half of a double click.
