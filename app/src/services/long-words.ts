@@ -1,16 +1,14 @@
 /** Longer than any address, and short enough to be measured at once. */
 const LONGEST_WORD = 2500;
 /** For a text that is made of long words, which may stand in a column as narrow as a letter. */
-const SHORTEST_PIECE = 300;
+const LONGEST_OF_MANY = 300;
 const MOST_LETTERS = 10_000;
-/** For each line, the browser looks at the rest of the piece. */
-const MOST_LOOKS = 15_000_000;
 
 const WITHOUT_LINES = 'style, textarea, title';
 
 /** Lines end anywhere between the signs of the Far East. */
 const LONG_WORDS = new RegExp(
-  String.raw`(?<![^\s\u2e80-\uffff])[^\s\u2e80-\uffff]{${SHORTEST_PIECE},}`,
+  String.raw`(?<![^\s\u2e80-\uffff])[^\s\u2e80-\uffff]{${LONGEST_OF_MANY},}`,
   'g',
 );
 
@@ -36,10 +34,7 @@ export function partLongWords(body: Element): void {
     words += (node as Text).data;
   }
   const letters = (words.match(LONG_WORDS) ?? []).reduce((sum, word) => sum + word.length, 0);
-  const longest =
-    letters > MOST_LETTERS
-      ? Math.max(SHORTEST_PIECE, Math.floor(MOST_LOOKS / letters))
-      : LONGEST_WORD;
+  const longest = letters > MOST_LETTERS ? LONGEST_OF_MANY : LONGEST_WORD;
   let length = 0;
   for (const text of pieces) length = text ? partText(text, length, longest) : 0;
 }

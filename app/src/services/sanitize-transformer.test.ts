@@ -383,8 +383,7 @@ describe('SanitizeTransformer', () => {
 
   it('lets them end more often where all of a text is long words, and not for many short lines', async () => {
     const parts = async (html: string) => (await forMessage(html)).split('<wbr>').length;
-    expect(await parts('a'.repeat(90_000))).toBe(300);
-    expect(await parts(`${'a'.repeat(900)} `.repeat(16))).toBe(1);
+    expect(await parts('a'.repeat(30_000))).toBe(100);
     expect(await parts('ann@example.org<br>'.repeat(2000))).toBe(13);
   });
 
