@@ -96,9 +96,12 @@ it('tells a sender whose mail the same service marks nothing while pictures are 
 it('hides the date below the buttons of a row also where the system replaces all colours', async () => {
   const page = await browser.openPage();
   await page.emulateMedia({ forcedColors: 'active' });
-  await row(page, 'Lunch').hover();
   const buttons = row(page, 'Lunch').locator('.narrow-quick-actions');
-  await buttons.waitFor();
+  // Mail that goes to the trash just now moves the row away from the pointer.
+  await vi.waitFor(async () => {
+    await row(page, 'Lunch').hover();
+    await buttons.waitFor({ timeout: 500 });
+  }, patiently);
   const color = await buttons.evaluate(element => getComputedStyle(element).backgroundColor);
   // Not one with a part that is transparent.
   expect(color).toMatch(/^rgb\(/);

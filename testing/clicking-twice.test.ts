@@ -170,7 +170,9 @@ it('presses nothing below a file dialog with the second click on its button', as
 
   // Where a key has closed it, the next click is one of its own.
   await ask();
-  const closed = (await running.client.dialog('Save')).waitForEvent('close');
+  const next = await running.client.dialog('Save');
+  const closed = next.waitForEvent('close');
+  await next.waitForFunction(() => document.hasFocus());
   await input.movePointer(500, 400);
   await input.pressKeys('Escape');
   await closed;

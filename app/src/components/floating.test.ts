@@ -143,10 +143,10 @@ it('closes a popover when the person turns to something else', async () => {
   });
   await page.locator('#outside').focus();
   await page.setViewportSize({ width: WIDTH, height: HEIGHT });
-  for (const answer of ['dismiss', 'accept'] as const) {
-    page.once('dialog', question => question[answer]());
+  for (const answer of ['Cancel', 'Discard']) {
     await page.evaluate(options => tested.openPopover(options), popover);
-    const count = answer === 'accept' ? 0 : 1;
+    await page.getByRole('button', { name: answer }).click();
+    const count = answer === 'Discard' ? 0 : 1;
     await expect.poll(() => page.locator('[data-unsaved]').count()).toBe(count);
   }
 
