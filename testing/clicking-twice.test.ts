@@ -46,7 +46,7 @@ beforeAll(async () => {
     AppEnv.setWindowDimensions({ x: 0, y: 0, width: 1024, height: 700 });
   });
   await row('Supper').waitFor();
-  await page.locator('.undo-redo-toast').waitFor({ state: 'attached' });
+  await page.waitForFunction(() => AppEnv.packages.isPackageActive('unread-notifications'));
 });
 afterAll(async () => {
   input?.close();

@@ -26,8 +26,8 @@ beforeAll(async () => {
   page.setDefaultTimeout(20_000);
   await show('split');
   await Promise.all(['Lunch', 'Report'].map(subject => row(subject).waitFor()));
-  // Some packages come seconds after the window, and with them the notice by which one takes something back.
-  await page.locator('.undo-redo-toast').waitFor({ state: 'attached' });
+  // Some packages come seconds after the window.
+  await page.waitForFunction(() => AppEnv.packages.isPackageActive('unread-notifications'));
 });
 afterAll(() => running?.stop());
 

@@ -2,6 +2,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type {} from '../app/src/global/app-env';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
 import { logIn } from './mail-server/log-in';
@@ -58,7 +59,7 @@ beforeAll(async () => {
   const oldNews = page.locator('.thread-list .list-item', { hasText: 'Old news' });
   await oldNews.waitFor();
   // The package that announces mail comes seconds after the window, together with this one.
-  await page.locator('.undo-redo-toast').waitFor({ state: 'attached' });
+  await page.waitForFunction(() => AppEnv.packages.isPackageActive('unread-notifications'));
   // Mail that the sync engine finds at its first look into the folder is no news.
   await page.evaluate(() => (window as any).whenSyncComplete());
   await oldNews.click();

@@ -72,6 +72,25 @@ it('goes on with what was saved before its window could hear of it', async () =>
   expect(open.draft()!.body).toBe('Written last');
 });
 
+it('goes on with what is saved elsewhere while it is being read', async () => {
+  const headerMessageId = `${++count}@example.org`;
+  const persist = (body: string) =>
+    bed.mail.persist(
+      new modules.Message({ headerMessageId, accountId: 'home', draft: true, id: 'row', body }),
+    );
+  persist('Old');
+  const { draftStorage } = await import('./drafts/draft-storage');
+  const look = vi.spyOn(draftStorage, 'waitingSaveOf').mockImplementationOnce(async () => {
+    await new Promise(resolve => setTimeout(resolve, 100));
+    persist('Last words');
+    return undefined;
+  });
+  expect(await modules.DraftStore._createSession(headerMessageId).prepare()).toMatchObject({
+    body: 'Last words',
+  });
+  look.mockRestore();
+});
+
 it('is not to be written in before its text has come from the server', async () => {
   const asked: string[] = [];
   const stop = modules.Actions.fetchBodies.listen(messages =>

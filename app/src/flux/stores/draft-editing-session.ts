@@ -58,6 +58,7 @@ export class DraftEditingSession extends QuenbyStore {
   private readonly others: OthersAtWork;
   /** What was saved last, here or elsewhere, of the text that the person goes on in. */
   savedText = '';
+  private savedWhileLoading: Message | undefined;
   /** How often others have saved the draft since it was opened here. */
   private takenIn = 0;
   /** The session has ended: it takes nothing in any more, and saves nothing. */
@@ -329,6 +330,8 @@ export class DraftEditingSession extends QuenbyStore {
       return null;
     }
     this.show(draft);
+    // It may have been read before that was there.
+    if (this.savedWhileLoading?.accountId === draft.accountId) this.takeIn(this.savedWhileLoading);
     this.trigger();
     return this.shown;
   }
@@ -362,11 +365,14 @@ export class DraftEditingSession extends QuenbyStore {
     if (change.objectClass === 'Message' && change.type === 'persist') {
       this.others.follow(change.objects as readonly Message[]);
     }
-    if (!this.shown) return;
     const saved = savedDraftsIn(change).findLast(
       ({ headerMessageId }) => headerMessageId === this.headerMessageId,
     );
     if (!saved) return;
+    if (!this.shown) {
+      this.savedWhileLoading = saved;
+      return;
+    }
     this.takenIn++;
     if (this.formerCopies.has(saved.accountId)) {
       this.formerCopies.set(saved.accountId, saved.id);
